@@ -88,8 +88,6 @@ export class Draft {
     return {
       hasPassword: this.ids.some((id) => id === 'protect-pdf' || id === 'unprotect-pdf'),
       hasPages: values.some(({ pageIndices, pageRange }) => Boolean(pageIndices ?? pageRange)),
-      names: this.ids.map(this.nameOf),
-      searched: values.flatMap(({ texts = '' }) => texts.split(',').filter(Boolean)),
     };
   }
 
@@ -159,11 +157,6 @@ export class Draft {
     if (!step) return;
     this.#steps = this.#steps.toSpliced(from, 1);
     this.#insert(step, to);
-  }
-
-  swap(one: number, other: number): void {
-    const [first, second] = [this.#steps[one], this.#steps[other]];
-    if (first && second) this.#steps = this.#steps.with(one, second).with(other, first);
   }
 
   update(index: number, values: Values): void {

@@ -21,7 +21,6 @@ const OTHER_LOCK: Readonly<Record<string, string>> = {
   'unprotect-pdf': 'protect-pdf',
 };
 
-const DENIED = /(?:\b(?:no|not|dont|never|without|already|instead of|than)\b|n['’]t\b)[^.,;]{0,25}$/i;
 const KEEPS = /\b(?:stays?|keep|remains?)\b/i;
 const STRONGER = /\b(?:more|still|further|even|smaller)\b/i;
 
@@ -31,16 +30,15 @@ const ASIDE = new Set<TermKind>(['aside', 'called', 'file', 'limit', 'size', 'so
 /** "Pages 2 to 4 except 3" */
 const without = (pages: Term, kept: readonly Term[]): Term => {
   const left = kept.flatMap(({ value }) => value.split(/[|,]/));
-  return {
-    ...pages,
-    value:
-      pages.value.split(/([|,])/).length > 1 && left.length > 0
-        ? pages.value
-            .split(/[|,]/)
-            .filter((page) => !left.includes(page))
-            .join(',')
-        : pages.value,
-  };
+  return left.length > 0
+    ? {
+        ...pages,
+        value: pages.value
+          .split(/[|,]/)
+          .filter((page) => !left.includes(page))
+          .join(),
+      }
+    : pages;
 };
 
 /** Changes the steps as a message says. */
@@ -72,7 +70,7 @@ export class Editor {
   #want(clause: Clause): void {
     const { changes, draft, message } = this;
     const { label } = clause.what;
-    if (this.#editByPlace(clause) || placeBeside(clause, changes)) return;
+    if (editByPlace(clause, changes) || placeBeside(clause, changes)) return;
     if (label === 'redact-pdf' || CONVERTING.includes(label)) return;
     if (!NEEDS_PAGES.includes(label)) {
       this.#add(label, clause);
@@ -100,7 +98,7 @@ export class Editor {
     const { label } = clause.what;
     // "The password stays" and "keep only the merging", but not "they stay separate"
     const keeps = label === 'merge-pdfs' ? /\bkeep (?:\w+ ){0,2}merg/i : KEEPS;
-    if (label === 'redact-pdf' || this.#editByPlace(clause)) return;
+    if (label === 'redact-pdf' || editByPlace(clause, changes)) return;
     if (label === 'delete-pages') {
       spare(clause.terms, message.text, changes);
       return;
@@ -110,11 +108,6 @@ export class Editor {
     for (const id of label === 'to-pdf' ? MAKE_PDFS : [label]) changes.drop(id);
   }
 
-  #editByPlace(clause: Clause): boolean {
-    const isSorted = this.message.terms.some(({ kind }) => kind === 'order');
-    return editByPlace(clause, isSorted, this.changes);
-  }
-
   /** "The order of service is 3 Word files, needs to be one PDF": what goes without saying in a new workflow. */
   #readImplied(): void {
     // "One PDF per object, no wait, all in one"
@@ -122,9 +115,8 @@ export class Editor {
     const { insert, stands, touched } = this.changes;
     for (const { id, says, usual = {} } of STEP_ROWS) {
       const found = touched.length > 0 && !stands(id) ? says?.exec(text) : undefined;
-      if (!found || DENIED.test(text.slice(0, found.index))) continue;
-      if (id !== 'merge-pdfs') insert(id, usual);
-      else if (!touched.includes('split-pdf')) insert(id, {}, 0);
+      if (found && !(id === 'merge-pdfs' && touched.includes('split-pdf')))
+        insert(id, usual, id === 'merge-pdfs' ? 0 : undefined);
     }
     // Nothing is found in a scan before its text is recognised.
     const isScanned = /(?<!\b(?:not|no) )\bscan/i.test(text);

@@ -2,11 +2,8 @@
 export const SPARED =
   'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
 export const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
-export const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 export const MAY_MISS = 'No search finds everything: look the results through before others see them.';
-export const SPLIT_LAST =
-  '“Split PDF” is always the last step: take the pages out in one run, and merge the results in another.';
 export const inFullOnly = (name: string): string =>
   `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
 export const OTHER_LANGUAGE =

@@ -36,7 +36,6 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'optimize-pdf',
     title: 'Compress',
     does: 'makes the files smaller',
-    says: /\b(?:compress|shrink|not (?:too|so) (?:big|large|heavy)|not (?:bigger|larger|heavier) than|small enough|(?:and|but|so) small|smaller)\b|, small\b/i,
     takes: { quality: 'profile', size: '', limit: '' },
     usual: { profile: 'minimal-file-size' },
   },
@@ -136,7 +135,6 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-pdfa',
     title: 'Archive',
     does: 'makes PDF/A files, which stay readable for decades',
-    says: /\bpdf ?[/-]?a\b/i,
     takes: { conformance: 'conformance', level: 'conformance' },
   },
   {

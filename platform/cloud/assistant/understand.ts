@@ -38,10 +38,7 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
   'vague-convert': INTO_WHAT,
 };
 
-const AFRESH =
-  /\b(?:forget (?:all|everything)|start (?:all )?(?:over|again|new|fresh|from scratch)|throw (?:it |them )?all out|from scratch)\b/i;
-const ALONE =
-  /\b(?:only|just|without|except|but not|skip|leave out)\b[^.,;]{0,30}$|\b(?:from|in|of) (?:the )?(?:(?:file|document) )?$/i;
+const AFRESH = /\b(?:start (?:all )?(?:over|again|new|fresh)|throw (?:it |them )?all out|from scratch)\b/i;
 
 /** Corrects what the learned sentences can't know: the steps that stand, and what is mere courtesy. */
 function meantBy(clause: Clause, standing: readonly string[]): Clause {
@@ -95,9 +92,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
     ...(deeds.length + commands.length > 0 ? clauses.flatMap((clause) => answersTo(clause, draft, request)) : []),
     ...changes.told,
   ];
-  const isSome = terms.some(
-    ({ kind, start }) => kind === 'some' || (kind === 'file' && ALONE.test(text.slice(0, start))),
-  );
+  const isSome = terms.some(({ kind }) => kind === 'some');
   if (isSome && deeds.length > 0) told.push(EVERY_FILE);
   const isUnreadable = hasUnreadable(text);
   if (isUnreadable) told.push(textOn('file-kind'));

@@ -33,14 +33,9 @@ export class Changes {
 
   insert = (id: string, values: Values = {}, place?: number): void => {
     const blocker = this.draft.blockerOf(id);
-    const isLate = id === 'merge-pdfs' && this.touched.includes('split-pdf');
-    if (blocker || isLate) {
-      const [name, other] = [id, blocker ?? ''].map((each) => this.draft.nameOf(each));
-      this.told.push(
-        isLate
-          ? notes.SPLIT_LAST
-          : `“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`,
-      );
+    if (blocker) {
+      const [name, other] = [id, blocker].map((each) => this.draft.nameOf(each));
+      this.told.push(`“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`);
       this.isUnsure = true;
       return;
     }
@@ -115,7 +110,6 @@ export class Changes {
   /** What the person has to know about a value. */
   #comment({ id }: StepRow, { kind, value, isGuess = false }: Term): void {
     this.isUnsure ||= isGuess;
-    if (kind === 'master' && isGuess) this.told.push(notes.ANYBODY);
     if (kind === 'limit') this.told.push(notes.NO_LIMIT);
     if (kind === 'language' && value === '') {
       this.told.push(notes.OTHER_LANGUAGE);

@@ -1,4 +1,3 @@
-import { isHeard } from '../certainty';
 import type { Message } from '../message';
 import { ONE_KIND_ONLY } from '../notes';
 import { FROM_WHAT } from '../questions';
@@ -62,7 +61,5 @@ export function convert({ text }: Message, wishes: readonly Clause[], changes: C
     changes.isUnsure = true;
   }
   if (first || aim) return;
-  const back = asked.find((clause) => FROM_PDF.includes(clause.what.label) && isHeard(clause));
-  if (back) changes.insert(back.what.label);
-  else if (isToPdf && asked.some(({ what }) => what.label === 'to-pdf')) changes.question ??= FROM_WHAT;
+  if (isToPdf && asked.some(({ what }) => what.label === 'to-pdf')) changes.question ??= FROM_WHAT;
 }

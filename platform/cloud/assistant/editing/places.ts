@@ -4,26 +4,22 @@ import type { Changes } from './changes';
 // Not "the smallest first".
 const FIRST = /\b(?:(?<!est (?:\w+ )?)first|(?:to|at) the (?:start|beginning|front|top)|beginning)\b/i;
 const LAST = /\b(?:last|(?:to|at) the end|finally)\b/i;
-const SWAP = /\b(?:swap|switch|other way (?:a)?round)\b/i;
 
 /** Where a step shall stand, if a text says so. */
 export const endIn = (text: string): 'first' | 'last' | undefined =>
   FIRST.test(text) ? 'first' : LAST.test(text) ? 'last' : undefined;
 
-/** "Take step 2 out", "swap 2 and 3", "step 3 should be first". Answers whether a clause speaks of places. */
-export function editByPlace({ text, terms, stance }: Clause, isSorted: boolean, changes: Changes): boolean {
+/** "Take step 2 out", "step 3 should be first". Answers whether a clause speaks of places. */
+export function editByPlace({ text, terms, stance }: Clause, changes: Changes): boolean {
   const { draft } = changes;
   const numbers = terms.filter(({ kind }) => kind === 'step');
   const places = numbers
     .flatMap(({ value }) => value.split(',').map(Number))
     .map((place) => (place === -1 ? draft.length - 1 : place));
-  const [one = -1, other = -1] = places.length === 0 && draft.length === 2 ? [0, 1] : places;
+  const [one = -1] = places;
   const end = endIn(text);
-  // "The other way round, z first" is about the documents.
-  if (SWAP.test(text) && changes.touched.length === 0 && !isSorted && one !== -1 && other !== -1)
-    draft.swap(one, other);
-  else if (places.length === 0) return false;
-  else if (end) changes.move(one, end === 'first' ? 0 : draft.length);
+  if (places.length === 0) return false;
+  if (end) changes.move(one, end === 'first' ? 0 : draft.length);
   else if (stance.label === 'dont') draft.remove(...places);
   else return false;
   for (const term of numbers) changes.used.add(term);

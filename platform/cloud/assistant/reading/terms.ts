@@ -57,7 +57,7 @@ const lower = ([all]: RegExpExecArray): string => all.toLowerCase();
 const COUNT = `\\d{1,2}|${NUMBERS.join('|')}`;
 const PLACE = `\\d{1,2}(?:st|nd|rd|th)|${ORDINALS.join('|')}|last|final`;
 const STEPS = new RegExp(
-  `(?<=\\bswap )(?:${COUNT}) (?:and|with) (?:${COUNT})\\b|\\bsteps? (?:no\\.? |number |#)?(?:${COUNT})\\b(?:(?:,| and| to)+ (?:step )?(?:${COUNT})\\b(?! of))*`,
+  `\\bsteps? (?:no\\.? |number |#)?(?:${COUNT})\\b(?:(?:,| and| to)+ (?:step )?(?:${COUNT})\\b(?! of))*`,
   'gi',
 );
 const stepsIn = ([all]: RegExpExecArray): string =>
@@ -154,14 +154,10 @@ const NOT = /(?:\b(?:not|instead of|rather than)|n['’]t)(?: (?:the|in|from|an?
 export interface Known {
   readonly hasPassword: boolean;
   readonly hasPages: boolean;
-  /** What the steps are called, in their order. */
-  readonly names: readonly string[];
-  /** Words that a step looks for already. */
-  readonly searched: readonly string[];
 }
 
 /** The values in a text, in its order. No two share a place. */
-export function termsIn(text: string, { hasPassword, hasPages, names, searched }: Known): Term[] {
+export function termsIn(text: string, { hasPassword, hasPages }: Known): Term[] {
   const terms: Term[] = [];
   const taken = new Uint8Array(text.length + 1);
   const add = (term: Term): void => {
@@ -175,19 +171,6 @@ export function termsIn(text: string, { hasPassword, hasPages, names, searched }
       add({ kind, value: found, start: match.index, end: match.index + match[0].trimEnd().length });
     }
   };
-  for (const [place, name] of names.entries()) {
-    // "OCR" and "Merge PDFs" are steps where they stand in quotes, or have more words than one.
-    const start = text.toLowerCase().indexOf(name.includes(' ') ? name.toLowerCase() : `“${name.toLowerCase()}”`);
-    if (start !== -1) add({ kind: 'step', value: String(place), start, end: start + name.length });
-  }
-  for (const value of searched) {
-    // "O'Brien" may be "O'Brien & Sons".
-    const named = [value, ...(value.match(/\p{Lu}[\p{L}'’-]{3,}/gu) ?? [])].find(
-      (each) => each && text.toLowerCase().includes(each.toLowerCase()),
-    );
-    const start = named ? text.toLowerCase().indexOf(named.toLowerCase()) : -1;
-    if (named) add({ kind: 'words', value, start, end: start + named.length });
-  }
   cutsIn(text).forEach(add);
   valuesIn(text, hasPassword).forEach(add);
   rightsIn(text, hasPassword).forEach(add);
