@@ -1,16 +1,16 @@
 import type { CellObject } from 'write-excel-file/universal';
-import { around, near, widthOf } from '../reading/area';
+import { around, near } from '../reading/area';
 import { escaped, withoutControls } from '../markup-text';
+import { linesOf as pageLines } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
-import { drawnWidth, wrappedLines } from '../placed/line-ends';
 import type { Cell } from '../reading/blocks';
 import type { Slot } from './grid';
 import { piecesOf } from './sheet-texts';
 
 /** A cell, and its text in pieces if they don't look alike. */
-export type RichCell = CellObject & { pieces?: string | undefined };
+export type RichCell = CellObject & { pieces?: string };
 
 type Look = Pick<CellObject, 'fontWeight' | 'fontStyle' | 'textDecoration' | 'textColor'> &
   Required<Pick<CellObject, 'fontFamily' | 'fontSize'>>;
@@ -18,8 +18,6 @@ type Look = Pick<CellObject, 'fontWeight' | 'fontStyle' | 'textDecoration' | 'te
 /** In points: of usual letters, and of any. */
 export const FONT_SIZE = 11;
 const [MIN_FONT_SIZE, MAX_FONT_SIZE] = [6, 72];
-/** What a cell holds at most, up to the end of a word: half of Excel's letters, which counts rare signs twice. */
-const PART_OF_TEXT = /\S[^]{0,16000}(?!\S)|\S[^]{0,16000}/gu;
 /** Excel would read it as the sign with this number. */
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** In points: a thicker line is drawn as Excel's next one. */
@@ -37,52 +35,38 @@ const leadingOf = ({ text, font }: Word): number => {
 /** How much narrower or wider than those of its font letters can be. */
 const [LEAST, MOST] = [0.78, 1.15];
 /** Other programs draw a text a little wider. */
-const ROOM = 0.99;
+const WIDER = 1.01;
 /** By how much the letters of one text differ in size, unless it is meant. */
 const SAME_SIZE = 0.15;
 
 /** Excel can't draw letters wider, so they are larger. */
-const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
-  Math.min(
-    MAX_FONT_SIZE,
-    Math.max(MIN_FONT_SIZE, Math.round(2 * size * scale * Math.min(MOST, Math.max(LEAST, stretch))) / 2),
-  );
+const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number => {
+  const own = Math.round(10 * size * scale * Math.min(MOST, Math.max(LEAST, stretch))) / 10;
+  return Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, own));
+};
 
 const wordsIn = ({ texts }: Pick<Slot, 'texts'>): PlacedWord[] => texts.flatMap(({ lines }) => lines.flat());
-const stepsOf = ({ indent }: Slot, scale: number): number => Math.round((indent * scale - 1) / INDENT);
+const stepsOf = ({ x0, texts: [text] }: Slot, scale: number): number =>
+  text?.align === 'left' ? Math.max(0, Math.round(((text.x0 - x0) * scale - 1) / INDENT)) : 0;
+const isTurned = ({ texts }: Slot): boolean => texts.some(({ lines }) => lines[0]?.[0]?.angle !== undefined);
 
-/** How wide the cell has to be, in points: for its number or its longest word. */
-export function widthNeeded(slot: Slot, scale: number): number {
-  const widths = slot.texts.flatMap(({ cell, value, turn, lines }) => {
-    if (turn ?? !(cell ?? value)) return [];
-    return lines.flatMap((words) => [
-      ...words.map(drawnWidth),
-      // A text that took one line shall have one.
-      near(around(words).y0, around(words).y1, 1.5 * (words[0]?.size ?? 0)) ? widthOf(around(words)) : 0,
-      value ? words.reduce((sum, word) => sum + drawnWidth(word), 0) : 0,
-    ]);
-  });
-  return widths.length > 0 ? (Math.max(...widths) / ROOM) * scale + stepsOf(slot, scale) * INDENT + MARGIN : 0;
+/** In points: a text that needs a place of its own shall have as much room as on the page, and so take as many lines. */
+export function roomNeeded(slot: Slot, scale: number): { width: number; height: number; lines: number } {
+  if (isTurned(slot) || slot.texts.length === 0) return { width: 0, height: 0, lines: 0 };
+  const words = wordsIn(slot);
+  const isWhole = slot.texts.some(({ cell, value }) => cell ?? value);
+  const lines = slot.texts.some(({ cell }) => cell) ? pageLines(words).length : slot.texts.length;
+  const { x0, x1 } = around(words);
+  return {
+    width: isWhole ? (x1 - x0) * WIDER * scale + stepsOf(slot, scale) * INDENT + MARGIN : 0,
+    height: lines * Math.max(...words.map((word) => sizeIn(word, scale) * leadingOf(word))),
+    lines,
+  };
 }
-
-/** How many lines the text of a cell takes there; what has no cell of its own goes on beside it. */
-export function linesOf(slot: Slot, width: number, scale: number): number {
-  const room = { width: (width - MARGIN - stepsOf(slot, scale) * INDENT) / scale, indent: 0 };
-  return slot.texts
-    .flatMap(({ lines, cell, value, turn }) =>
-      lines.map((words) => (cell && !value && !turn ? wrappedLines(words, 0, room, ROOM).length : 1)),
-    )
-    .reduce((sum, count) => sum + count, 0);
-}
-
-export const heightNeeded = (slot: Slot, lines: number, scale: number): number =>
-  slot.texts.some(({ turn }) => turn)
-    ? 0
-    : lines * Math.max(0, ...wordsIn(slot).map((word) => sizeIn(word, scale) * leadingOf(word)));
 
 /** Nothing where there is nothing to see. */
-export function cellOf(slot: Slot, lines: number, scale: number): RichCell | undefined {
-  const { texts, strokes, ground, align, ...place } = slot;
+export function cellOf(slot: Slot, scale: number): RichCell | undefined {
+  const { texts, strokes, ground, ...place } = slot;
   if (texts.length === 0 && !ground && Object.keys(strokes).length === 0) return undefined;
   const words = wordsIn(slot);
   const [first] = words;
@@ -93,26 +77,13 @@ export function cellOf(slot: Slot, lines: number, scale: number): RichCell | und
     ...(behind && { backgroundColor: `#${behind}` }),
     ...(columns > 1 && { columnSpan: columns }),
     ...(rows > 1 && { rowSpan: rows }),
-    ...(texts.length > 0 && { align }),
+    ...(texts[0] && { align: texts[0].align }),
     ...(steps > 0 && { indent: steps }),
-    ...(lines > 1 && { wrap: true }),
-    ...(texts[0]?.turn && { textRotation: texts[0].turn }),
+    ...(roomNeeded(slot, scale).lines > 1 && { wrap: true }),
+    ...(isTurned(slot) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
     ...(first && { alignVertical: texts[0]?.cell?.height ?? 'top' }),
     ...bordersOf(strokes),
   };
-}
-
-/** What is too long for a cell goes on in the rows below. */
-export function inPossibleCells(row: (RichCell | undefined)[]): (RichCell | undefined)[][] {
-  const parts = row.map((cell) => (typeof cell?.value === 'string' && cell.value.match(PART_OF_TEXT)) || [cell?.value]);
-  const count = Math.max(...parts.map(({ length }) => length));
-  if (count === 1) return [row];
-  return Array.from({ length: count }, (_, part) =>
-    row.map((cell, at) => {
-      const [value = '', rowSpan = 1] = [parts[at]?.[part], cell?.rowSpan];
-      return cell && { ...cell, value, rowSpan: part < count - 1 ? 1 : rowSpan, pieces: undefined };
-    }),
-  );
 }
 
 /** How light a colour looks, of 255. */

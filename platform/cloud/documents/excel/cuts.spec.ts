@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { cutThrough, cutsIn } from './cuts';
+import { cutAt, cutsIn } from './cuts';
 
 it('parts two tables with as few columns as both can share', () => {
   const items = [
@@ -9,5 +9,5 @@ it('parts two tables with as few columns as both can share', () => {
   const sums = [{ from: 130, to: 190, at: 188 }];
   const cuts = cutsIn([...items, ...sums]);
   expect(cuts).toHaveLength(2);
-  expect([...items, ...sums].map((white) => cutThrough(cuts, white))).toEqual([0, 1, 1]);
+  expect([...items, ...sums].map((white) => cutAt(cuts, white.to))).toEqual([0, 1, 1]);
 });

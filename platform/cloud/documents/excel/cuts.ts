@@ -25,23 +25,9 @@ export function cutsIn(whites: readonly White[], ...others: readonly (readonly W
   return cutsIn([...cuts.map((at) => ({ from: at, to: at, at })), ...open], ...rest);
 }
 
-/** Which of the strips between the cuts holds this place. */
-export const stripAt = (cuts: readonly number[], place: number): number =>
+/** The number of the last cut up to this place. */
+export const cutAt = (cuts: readonly number[], place: number): number =>
   Math.max(
     0,
     cuts.findLastIndex((cut) => cut <= place),
-  );
-
-/** The number of the cut that is next to this place. */
-export const nearestCut = (cuts: readonly number[], place: number): number => {
-  const after = stripAt(cuts, place) + 1;
-  const [before = 0, next = Infinity] = [cuts[after - 1], cuts[after]];
-  return place - before <= next - place ? after - 1 : after;
-};
-
-/** The number of the cut that lies in this white. */
-export const cutThrough = (cuts: readonly number[], { from, to, at }: White): number =>
-  nearestCut(
-    cuts,
-    cuts.filter((cut) => cut >= from && cut <= to).sort((a, b) => Math.abs(a - at) - Math.abs(b - at))[0] ?? at,
   );

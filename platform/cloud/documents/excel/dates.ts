@@ -1,50 +1,41 @@
 import type { CellValue } from './values';
 
-const DAY = 86_400_000;
 /** Excel counts days from here. */
 const FIRST_DAY = Date.UTC(1899, 11, 30);
-const DATE = /^(?<first>\d{1,4})(?<sign>[./-])(?<second>\d{1,2})\k<sign>(?<third>\d{4}|\d\d)$/;
-const TIME = /^(?<hour>[01]?\d|2[0-3]):(?<minute>[0-5]\d)(?<half>\s?[AaPp][Mm])?$/;
-/** A column with fewer may have them by chance. */
-const LEAST = 2;
+const DATE = /^(\d{1,4})([./-])(\d{1,2})\2(\d{1,4})$/;
+const TIME = /^([01]?\d|2[0-3]):([0-5]\d)(\s?[AaPp][Mm])?$/;
+/** In which order a sign parts day, month and year; days beyond the twelfth tell it for the others. */
+const ORDERS: Readonly<Record<string, string[]>> = { '.': ['dmy'], '/': ['dmy', 'mdy'], '-': ['ymd', 'dmy'] };
 
-/** Days and hours of cells below each other, if all of them can only be read in one way: then one can sort and subtract them. */
+/** Days and hours of cells below each other, if all can be read in one way only: then one can sort and subtract them. */
 export function datesIn<Cell extends { text: string }>(cells: readonly Cell[]): Map<Cell, CellValue> {
-  const withDigits = cells.filter(({ text }) => /\d/.test(text));
-  const dates = withDigits.map(({ text }) => Object.values(DATE.exec(text)?.groups ?? {}));
-  // One order is left if a number is too large for a month, or the sign says it.
-  const orders = ['dmy', 'mdy', 'ymd'].filter((order) => dates.every((parts) => dayOf(parts, order) !== undefined));
-  const hasPoints = dates.every(([, sign]) => sign === '.');
-  const [order, ...others] = hasPoints ? orders.filter((each) => each !== 'mdy') : orders;
-  const found = withDigits.map(({ text }, at) => {
-    const parts = dates[at] ?? [];
-    return order && others.length === 0 ? dateIn(parts, order) : timeIn(text);
+  const own = cells.filter(({ text }) => /\d/.test(text));
+  const ways = [...new Set(Object.values(ORDERS).flat()), 'time'].flatMap((way) => {
+    const values = own.flatMap(({ text }) => (way === 'time' ? timeIn(text) : dateIn(text, way)) ?? []);
+    return values.length === own.length ? [values] : [];
   });
-  const isWhole = found.length >= LEAST && found.every((value) => value !== undefined);
-  return new Map(isWhole ? withDigits.map((cell, at) => [cell, found[at] as CellValue]) : []);
+  const [values = [], ...others] = ways;
+  return new Map(own.length > 1 && others.length === 0 ? values.map((value, at) => [own[at] as Cell, value]) : []);
 }
 
-function dayOf([first = '', , second = '', third = '']: readonly string[], order: string): number | undefined {
-  const parts = { [order[0] ?? '']: first, [order[1] ?? '']: second, [order[2] ?? '']: third };
-  const { d = '', m = '', y = '' } = parts;
-  const year = y.length === 4 ? Number(y) : Number(y) + 2000;
-  const day = new Date(Date.UTC(year, Number(m) - 1, Number(d)));
-  // Who was born in ’62 isn’t yet to come.
-  const isClear = y.length === 4 ? year > 1900 : order !== 'ymd' && year < 2040;
-  const isReal = d.length < 3 && day.getUTCDate() === Number(d) && day.getUTCMonth() === Number(m) - 1;
-  return isClear && isReal ? (day.getTime() - FIRST_DAY) / DAY : undefined;
-}
-
-function dateIn(parts: readonly string[], order: string): CellValue | undefined {
-  const [first = '', sign = '', second = '', third = ''] = parts;
-  const value = dayOf(parts, order);
-  const written = [first, second, third].map((part, at) => (order[at] ?? '').repeat(part.length));
-  return value === undefined ? undefined : { value, format: written.join(`\\${sign}`) };
+function dateIn(text: string, order: string): CellValue | undefined {
+  const [, first = '', sign = '', second = '', third = ''] = DATE.exec(text) ?? [];
+  const parts = [first, second, third];
+  const [year, month, day] = ['y', 'm', 'd'].map((part) => parts[order.indexOf(part)] ?? '') as [
+    string,
+    string,
+    string,
+  ];
+  const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)));
+  const isReal = year.length === 4 && date.getUTCDate() === Number(day) && date.getUTCMonth() === Number(month) - 1;
+  if (!isReal || !ORDERS[sign]?.includes(order) || Number(year) < 1901) return undefined;
+  const format = parts.map((part, at) => (order[at] ?? '').repeat(part.length)).join(`\\${sign}`);
+  return { value: (date.getTime() - FIRST_DAY) / 86_400_000, format };
 }
 
 function timeIn(text: string): CellValue | undefined {
-  const { hour = '', minute = '', half = '' } = TIME.exec(text)?.groups ?? {};
-  if (!hour || (half && (Number(hour) > 12 || hour === '0'))) return undefined;
+  const [, hour = '', minute = '', half = ''] = TIME.exec(text) ?? [];
+  if (!hour || (half && (Number(hour) > 12 || Number(hour) === 0))) return undefined;
   const hours = half ? (Number(hour) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hour);
   return { value: (60 * hours + Number(minute)) / 1440, format: `${'h'.repeat(hour.length)}:mm${half && ' AM/PM'}` };
 }

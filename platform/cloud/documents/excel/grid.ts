@@ -1,6 +1,6 @@
 import type { Cell, Stroke } from '../reading/blocks';
-import { cutThrough, nearestCut, stripAt } from './cuts';
-import { ASIDE } from './places';
+import { cutAt } from './cuts';
+import { ASIDE, slackOf } from './places';
 import type { Box } from './sheet-content';
 import type { SheetText } from './sheet-texts';
 
@@ -14,13 +14,12 @@ interface Place {
 
 export interface Slot extends Place, Pick<Cell, 'strokes' | 'ground'> {
   texts: SheetText[];
-  align: 'left' | 'center' | 'right';
-  /** In points: how far from its left side the text begins. */
-  indent: number;
+  /** Where it begins on the page. */
+  x0: number;
 }
 
-/** In points: how far the middle or the end of a text may be from that of its cells. */
-const [NEAR, CLOSE] = [8, 3];
+/** In points: how far from the end of its cells a text stands at the right. */
+const CLOSE = 3;
 
 /** The cells of a sheet between these places of its page. */
 export class Grid {
@@ -31,9 +30,15 @@ export class Grid {
     private readonly ys: readonly number[],
   ) {
     this.#slots = ys.slice(1).map((_, top) =>
-      xs.slice(1).map((__, left) => ({
-        ...{ left, right: left + 1, top, bottom: top + 1 },
-        ...{ texts: [], strokes: {}, align: 'left', indent: 0 },
+      xs.slice(1).map((_x, left) => ({
+        x0: xs[left] ?? 0,
+        left,
+        right: left + 1,
+        top,
+        bottom: top + 1,
+        texts: [],
+        strokes: {},
+        ground: undefined,
       })),
     );
   }
@@ -45,61 +50,41 @@ export class Grid {
     );
   }
 
-  /** A usual text goes on over the empty cells beside it; all else takes as many as it needs. */
-  write(text: SheetText, top: number, bottom: number): void {
-    const { cell, align } = text;
-    const place = cell
-      ? { left: cutThrough(this.xs, cell.left), right: cutThrough(this.xs, cell.right), align }
-      : this.#columnsOf(text, top);
-    const right = Math.max(place.left + 1, place.right);
-    const own = this.#slotsIn({ left: place.left, right, top, bottom });
-    const [slot] = own;
-    if (!slot) return;
+  /** A usual text goes on over the empty cells beside it; amounts and the cells of tables take as many as they need. */
+  write(text: SheetText): void {
+    const { x0, x1, y0, y1, cell, value } = text;
+    const within = Math.min(ASIDE, (x1 - x0) / 2);
+    const left = Math.min(cutAt(this.xs, cell ? cell.left.to : x0 + within), this.xs.length - 2);
+    const end = cell ? cutAt(this.xs, cell.right.to) : cutAt(this.xs, x1 - within) + 1;
+    const top = Math.min(cutAt(this.ys, y0 + slackOf(text)), this.ys.length - 2);
+    const isAtRight = !cell && (this.xs[end] ?? 0) - x1 < CLOSE && (value ?? text.align === 'right');
+    const own = this.#slotsIn({
+      left: isAtRight && !value ? end - 1 : left,
+      right: (cell ?? value ?? isAtRight) ? Math.max(left + 1, end) : left + 1,
+      top,
+      bottom: cell ? Math.max(top + 1, cutAt(this.ys, y1 + slackOf(text))) : top + 1,
+    });
+    const [slot, last] = [own[0], own.at(-1)];
+    if (!slot || !last) return;
     if (own.every((other) => other.texts.length === 0 && other.right - other.left + other.bottom - other.top === 2)) {
-      Object.assign(slot, { right, bottom }, cell && { strokes: { ...cell.strokes }, ground: cell.ground });
+      Object.assign(
+        slot,
+        { right: last.right, bottom: last.bottom },
+        cell && { strokes: { ...cell.strokes }, ground: cell.ground },
+      );
       for (const other of own) (this.#slots[other.top] as Slot[])[other.left] = slot;
     }
     if (!text.text) return;
+    if (!cell) text.align = isAtRight ? 'right' : 'left';
     slot.texts.push(text);
     slot.texts.sort((a, b) => a.y0 - b.y0 || a.x0 - b.x0);
-    slot.align = place.align;
-    // Not every program keeps a step from the right.
-    slot.indent = slot.align === 'left' ? Math.max(0, text.x0 - (this.xs[slot.left] ?? 0)) : 0;
-  }
-
-  #columnsOf(
-    { x0, x1, value, align, lines }: SheetText,
-    row: number,
-  ): Pick<Place, 'left' | 'right'> & Pick<SheetText, 'align'> {
-    const within = Math.min(ASIDE, (x1 - x0) / 2);
-    const left = stripAt(this.xs, x0 + within);
-    const right = Math.min(this.xs.length - 1, stripAt(this.xs, x1 - within) + 1);
-    const end = this.xs[right] ?? 0;
-    if (align === 'center') {
-      const middle = this.xs.flatMap((from, at) =>
-        this.xs.flatMap((to, other) =>
-          from <= x0 && to - x1 > (x1 - x0) / 8 && Math.abs(from + to - x0 - x1) < 2 * NEAR
-            ? [{ left: at, right: other, align }]
-            : [],
-        ),
-      );
-      const [widest] = middle.sort((a, b) => b.right - b.left - (a.right - a.left));
-      if (widest && this.#slotsIn({ ...widest, top: row, bottom: row + 1 }).every(({ texts }) => texts.length === 0))
-        return widest;
-    }
-    const isAtRight = (!!value || align === 'right') && end - x1 < CLOSE;
-    if (value ?? lines.flat().every(({ isMarked }) => isMarked))
-      return { left, right, align: isAtRight ? 'right' : 'left' };
-    return isAtRight ? { left: right - 1, right, align } : { left, right: left + 1, align: 'left' };
   }
 
   /** Draws along the sides of cells that are next to it. */
   draw({ x0, x1, y0, y1, strokes, ground }: Box): void {
-    const place = {
-      ...{ left: nearestCut(this.xs, x0), right: nearestCut(this.xs, x1) },
-      ...{ top: nearestCut(this.ys, y0), bottom: nearestCut(this.ys, y1) },
-    };
-    const { left, right, top, bottom } = place;
+    const [left, right] = [cutAt(this.xs, x0 + ASIDE), cutAt(this.xs, x1 + ASIDE)];
+    const [top, bottom] = [cutAt(this.ys, y0 + ASIDE / 2), cutAt(this.ys, y1 + ASIDE / 2)];
+    const place = { left, right, top, bottom };
     // A bar that is too thin for cells of its own is a thick line.
     const thin = top === bottom ? 'bottom' : left === right ? 'left' : undefined;
     const bar = thin && ground && { [thin]: { color: ground, thickness: Math.min(x1 - x0, y1 - y0) } };

@@ -21,6 +21,8 @@ export type Box = Area & Pick<Cell, 'strokes' | 'ground'>;
 const [APART, CLOSE] = [2, 1];
 /** Of an amount or a box to tick: it may stand far before its text. */
 const SIGN = /^\p{S}$/u;
+/** Excel's cells hold little more. */
+const MOST_LETTERS = 30_000;
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
 
@@ -168,6 +170,7 @@ function textsApart(words: readonly PlacedWord[], align: Paragraph['align']): Pl
 
 /** Whether a cell holds texts beside each other, which need cells of their own. */
 function isParted({ blocks, strokes }: Cell): boolean {
+  if (labelOf(blocks).length > MOST_LETTERS) return true;
   if (blocks.some((block) => block.kind === 'table' && block.columns.length > 1)) return true;
   // Where no lines are drawn, the texts themselves have said what the columns are.
   const isDrawn = Object.keys(strokes).length > 0;

@@ -1,5 +1,5 @@
 import { blankWidth } from '../placed/letter-widths';
-import { around, near, overlapAcross } from '../reading/area';
+import { around, heightOf, near, overlapAcross } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Block, Cell, Table } from '../reading/blocks';
@@ -19,8 +19,6 @@ export interface SheetText extends Area {
   lines: readonly (readonly PlacedWord[])[];
   align: 'left' | 'center' | 'right';
   value?: CellValue | undefined;
-  /** In degrees, to the left. */
-  turn?: number;
   /** In a table: the white beside its cell, and what is drawn around that. */
   cell?: Pick<Cell, 'strokes' | 'ground'> & { left: White; right: White; height: 'top' | 'center' | 'bottom' };
 }
@@ -31,8 +29,8 @@ const SLACK = 6;
 const PADDING = 2;
 /** In points: texts of a column that begin or end at nearly the same place do so in the sheet. */
 const SAME = 3;
-/** Of the white above and below a text: by how much more of it is at one side, if it doesn't stand in the middle. */
-const ASIDE = 0.6;
+/** How much more white is at one side of a text, above or below, if it doesn't stand in the middle. */
+const FAR = 4;
 /** In points: a higher text begins at the top. */
 const LONG = 60;
 /** Bullets by the names that symbol fonts give them. */
@@ -75,64 +73,52 @@ type Placed = SheetText & { cell: NonNullable<SheetText['cell']>; column: number
 /** What the cells of a table say, each in its row. */
 export function tableTexts({ rows, columns, x1 }: Table, areas: readonly Area[], notation: Notation): SheetText[] {
   const sides = sidesOf({ rows, columns, x1 });
-  const texts = rows.map(({ cells }, at) =>
+  const texts = rows.map(({ cells, y0: top }, at) =>
     cells.map(({ column, columns: count, ...cell }): Placed => {
       const [left, right] = [sides[column], sides[column + count]] as [White, White];
       const lines = linesIn(cell.blocks);
       const own = lines.length > 0 ? around(lines.flat()) : { x0: left.at, x1: right.at, y0: 0, y1: 0 };
-      const [above, below] = [own.y0 - (rows[at]?.y0 ?? 0), (rows[at + cell.rows - 1]?.y1 ?? 0) - own.y1];
-      const lower = (above - below) / Math.max(1, above + below);
-      const isLong = own.y1 - own.y0 > LONG;
-      const height = lower > ASIDE ? 'bottom' : lower < -ASIDE || isLong ? 'top' : 'center';
+      const [above, below] = [own.y0 - top, (rows[at + cell.rows - 1]?.y1 ?? 0) - own.y1];
+      const height = above > FAR * below ? 'bottom' : below > FAR * above || heightOf(own) > LONG ? 'top' : 'center';
       const [y0, y1] = [areas[at]?.y0 ?? 0, areas[at + cell.rows - 1]?.y1 ?? 0];
-      const angle = lines[0]?.[0]?.angle;
       return {
-        ...{ x0: own.x0, x1: own.x1, y0, y1, lines, align: 'left', column, count },
+        ...own,
+        y0,
+        y1,
+        lines,
+        align: 'left',
+        column,
+        count,
         text: textOf(lines),
-        ...(angle !== undefined && { turn: Math.sin(angle) > 0 ? -90 : 90 }),
         cell: { ...cell, left, right, height },
       };
     }),
   );
   const values = valuesIn(texts, notation);
-  for (const [at] of columns.entries()) {
-    const own = texts.flat().filter(({ column, text }) => column === at && text);
-    align(
-      own.filter(({ count }) => count === 1),
-      own,
-      (text) => values.has(text),
-    );
-  }
+  for (const at of columns.keys()) align(texts.flat().filter(({ column, text }) => column === at && text));
   return texts.flat().map((text) => ({ ...text, value: values.get(text) }));
 }
 
-const SIDES = ['left', 'right', 'center'] as const;
-
-/** By the side at which most texts of a column line up, or else by the white beside each; its amounts stand alike. */
-function align(column: readonly Placed[], texts: readonly Placed[], isAmount: (text: Placed) => boolean): void {
-  const placeAt = {
-    left: ({ x0 }: Area) => x0,
-    right: ({ x1 }: Area) => x1,
-    center: ({ x0, x1 }: Area) => (x0 + x1) / 2,
-  };
-  const whiteAt = ({ x0, x1, cell: { left, right } }: Placed, side: (typeof SIDES)[number]): number =>
-    ({ left: x0 - left.at, right: right.at - x1, center: Math.abs(x0 - left.at - right.at + x1) })[side];
-  const found = SIDES.map((side) => {
-    const usual = median(column.map(placeAt[side]));
-    const isThere = (text: Placed): boolean => near(placeAt[side](text), usual, SAME);
-    return {
-      side,
-      usual,
-      isThere,
-      count: column.filter(isThere).length,
-      white: median(column.map((text) => whiteAt(text, side))),
-    };
+/** By the side at which most texts of a column line up; others stand in the middle of their cell, or where they begin. */
+function align(texts: readonly Placed[]): void {
+  const middleOf = ({ x0, x1 }: Area): number => (x0 + x1) / 2;
+  const found = (['left', 'right', 'center'] as const).map((side) => {
+    const placeOf = { left: ({ x0 }: Area) => x0, right: ({ x1 }: Area) => x1, center: middleOf }[side];
+    const usual = median(texts.filter(({ count }) => count === 1).map(placeOf));
+    return { side, usual, there: texts.filter((text) => near(placeOf(text), usual, SAME)) };
   });
-  const [best] = found.sort((a, b) => b.count - a.count || a.white - b.white);
+  const isInMiddle = (text: Placed): boolean => near(2 * middleOf(text), text.cell.left.at + text.cell.right.at, SAME);
+  const most = Math.max(...found.map(({ there }) => there.length));
+  const best = found.filter(({ there }) => there.length === most);
+  // Texts as wide as each other line up at all sides.
+  const { side, usual, there } = (texts.every(isInMiddle) ? best.at(-1) : best[0]) ?? {
+    side: 'left',
+    usual: 0,
+    there: [],
+  };
   for (const text of texts) {
-    const own = SIDES.toSorted((a, b) => whiteAt(text, a) - whiteAt(text, b))[0] ?? 'left';
-    text.align = best && (best.isThere(text) || isAmount(text)) ? best.side : own;
-    if (text.align === 'left' && best?.side === 'left' && best.isThere(text)) text.x0 = best.usual;
+    text.align = there.includes(text) ? side : isInMiddle(text) ? 'center' : 'left';
+    if (side === 'left' && there.includes(text)) text.x0 = usual;
   }
 }
 
