@@ -1,11 +1,13 @@
-import { near, overlapAcross, overlapDown } from '../reading/area';
+import { around, near } from '../reading/area';
 import type { Area } from '../reading/area';
-import { figuresIn } from '../reading/blocks';
-import type { Block } from '../reading/blocks';
+import { figuresIn, wordsIn } from '../reading/blocks';
+import type { Block, Line } from '../reading/blocks';
 import type { DocumentTree, PageTree } from '../reading/document-tree';
 import type { Paragraph } from '../reading/paragraphs';
+import type { RunningLines } from '../reading/running-lines';
+import type { Rule } from '../reading/shapes';
 import { isMark, sizeOf } from '../reading/text-lines';
-import { runningText } from './head-and-foot';
+import { BESIDE, runningText } from './head-and-foot';
 import { placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 
@@ -15,6 +17,7 @@ export interface Section {
   lastPage: number;
   /** Where the text stands on its first page. */
   frame: Area;
+  running: RunningLines;
   blocks: PlacedBlock[];
 }
 
@@ -31,7 +34,7 @@ export function flowOf({ pages, frames: { frames, top } }: DocumentTree, torn: R
     const [last, frame] = [sections.at(-1), frames[index]];
     const isNext = last?.lastPage === index - 1;
     const before = isNext && hasSameHead(page, pages[index - 1]) ? last : undefined;
-    if (!frame || !flows(page, frame) || (page.isContinued && !before)) {
+    if (!frame || !flows(page) || (page.isContinued && !before)) {
       // The rest of a table takes all of it along.
       if (page.isContinued && isNext) sections.pop();
       return;
@@ -39,27 +42,41 @@ export function flowOf({ pages, frames: { frames, top } }: DocumentTree, torn: R
     const open = page.isContinued ? before?.blocks.at(-1)?.block : undefined;
     const above = open?.kind === 'table' ? (open.rows.at(-1)?.y1 ?? top) : Math.min(top, frame.y0);
     const found = page.parts.flat(2).flatMap((column) => column.blocks);
-    const blocks = placedBlocks(found, frame, above);
+    const rules = found.filter((block) => block.kind === 'line' && isBeside(block, page.running)) as Line[];
+    const running = { ...page.running, rules: [...page.running.rules, ...rules.map(ruleOf)] };
+    const blocks = placedBlocks(
+      found.filter((block) => !rules.includes(block as Line)),
+      frame,
+      above,
+    );
     const rest = before && !torn.has(index) && wholeOf(before.blocks.at(-1), blocks[0]);
     if (before && rest) before.blocks.splice(-1, 1, rest);
     if (before && (open ?? rest)) {
       before.blocks.push(...blocks.slice(rest ? 1 : 0));
       before.lastPage = index;
-    } else sections.push({ page: index, lastPage: index, frame, blocks });
+    } else sections.push({ page: index, lastPage: index, frame, running, blocks });
   });
   return sections;
 }
 
-/** What is drawn behind a text wouldn't move with it. */
-function flows({ parts, ground }: PageTree, frame: Area): boolean {
+/** Whether a line parts the head or the foot of the page from its text. */
+const isBeside = ({ y0 }: Line, { head, foot }: RunningLines): boolean =>
+  (head.length > 0 && y0 < around(head).y1 + BESIDE) || (foot.length > 0 && y0 > around(foot).y0 - BESIDE);
+
+const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: y0, ...stroke, objects: [] });
+
+function flows({ parts }: PageTree): boolean {
   const blocks = parts.flat(2).flatMap((column) => column.blocks);
   return (
     parts.every((columns) => columns.length === 1) &&
-    (!ground || overlapAcross(ground, frame) < 0 || overlapDown(ground, frame) < 0) &&
-    blocks.every(isLevel) &&
+    blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block))) &&
     figuresIn(blocks).every(({ words }) => words.length <= MOST_LABELS)
   );
 }
+
+/** What is drawn behind a text wouldn't move with it. */
+const isOnGround = (paragraph: Paragraph): boolean =>
+  wordsIn([paragraph]).some(({ ground, isMarked }) => ground && !isMarked);
 
 const isLevel = (block: Block): boolean =>
   block.kind === 'table'

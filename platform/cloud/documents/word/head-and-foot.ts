@@ -15,6 +15,8 @@ import { placedBlocks } from './placed-blocks';
 import { drawnLine } from './word-blocks';
 import { spacer, wordParagraph } from './word-text';
 
+/** In points: how close to a head or a foot the line is drawn that parts it from the text. */
+export const BESIDE = 12;
 const SIGNS = new RegExp(`(${PAGE}|${LAST_PAGE})`);
 
 /** What stands above and below a page, whichever number it has. */
@@ -48,9 +50,8 @@ export const runningMargins = (
 });
 
 function linesOf(lines: readonly RunningLine[], rules: readonly Rule[], frame: Area): Paragraph[] {
-  const [first] = lines;
   // An empty one would take the room of a line.
-  if (!first) return [spacer(0)];
+  if (lines.length === 0) return [spacer(0)];
   const withNumbers = (text: string): string[] =>
     text
       .split(SIGNS)
@@ -59,10 +60,10 @@ function linesOf(lines: readonly RunningLine[], rules: readonly Rule[], frame: A
   const blocks = [
     ...lines.flatMap(({ counted }) => paragraphsOf(counted, { frame })),
     ...rules
-      .filter(({ at }) => at > y0 && at < y1)
+      .filter(({ at }) => at > y0 - BESIDE && at < y1 + BESIDE)
       .map((stroke): Block => ({ kind: 'line', ...levelArea(stroke), stroke })),
   ].sort((a, b) => a.y0 - b.y0);
-  return placedBlocks(blocks, frame, first.y0).flatMap(({ block, left, right, gap }) => {
+  return placedBlocks(blocks, frame, blocks[0]?.y0 ?? y0).flatMap(({ block, left, right, gap }) => {
     if (block.kind === 'line') return drawnLine(block, left, right, gap);
     return block.kind === 'paragraph' ? wordParagraph(block, { left, right, gap, headings: [] }, withNumbers) : [];
   });

@@ -6,12 +6,16 @@ import sharp from 'sharp';
 import { printOffice } from '../conversion/office';
 import { withDocument } from '../pdfium';
 import { packed } from '../pictures/figure-pictures';
-import { near } from '../reading/area';
+import { holds, near } from '../reading/area';
+import type { Area } from '../reading/area';
 import { figuresIn } from '../reading/blocks';
-import type { DocumentTree } from '../reading/document-tree';
+import type { DocumentTree, PageTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
-import { uprightOf } from '../reading/upright';
-import { wordsOf } from '../reading/words';
+import { readPage } from '../reading/page-content';
+import type { PageContent } from '../reading/page-content';
+import { levelArea, uprightArea } from '../reading/shapes';
+import type { Rule } from '../reading/shapes';
+import { LINES } from '../reading/tolerances';
 import { flowOf } from './flow';
 import type { Section } from './flow';
 import { wordDocument } from './word-document';
@@ -20,6 +24,8 @@ import { wordDocument } from './word-document';
 const [ASIDE, DOWN] = [8, 6];
 /** The share of words that stand elsewhere. */
 const MOST_MOVED = 0.04;
+/** The share of a line that is drawn at its place. */
+const LEAST_DRAWN = 0.7;
 
 /**
  * The text that flows and, as LibreOffice prints it, still stands on its page and at its place there: none where nothing can
@@ -46,19 +52,15 @@ async function printedAsBefore(tree: DocumentTree): Promise<Section[]> {
 
 async function provenOf(tree: DocumentTree, sections: readonly Section[]): Promise<Section[]> {
   if (sections.length === 0) return [];
-  const printed = await printedWords(tree, sections);
+  const printed = await printedPages(tree, sections);
   const extra = printed.length - tree.pages.length;
   // What takes more pages than it did moves all that follows.
   const starts: number[] = [];
   const shares = sections.map(({ page, lastPage }) => {
     const least = starts.at(-1) ?? 0;
     const found = Array.from({ length: Math.max(1, extra - least + 1) }, (_, by) => {
-      const own = tree.pages.slice(page, lastPage + 1);
       const prints = printed.slice(page + least + by, lastPage + least + by + 1);
-      // What goes on over pages may move from one to the next.
-      const moved = own.map(({ content: { words } }) =>
-        movedShare(words, prints.flat(), lastPage > page ? Infinity : DOWN),
-      );
+      const moved = tree.pages.slice(page, lastPage + 1).map((own) => movedShare(own, prints));
       return { late: least + by, share: Math.max(...moved) };
     });
     const best = found.reduce((one, other) => (other.share < one.share ? other : one));
@@ -71,7 +73,7 @@ async function provenOf(tree: DocumentTree, sections: readonly Section[]): Promi
   });
 }
 
-async function printedWords(tree: DocumentTree, sections: readonly Section[]): Promise<Word[][]> {
+async function printedPages(tree: DocumentTree, sections: readonly Section[]): Promise<PageContent[]> {
   // Only the room that they take matters.
   const dot = await packed(sharp({ create: { width: 1, height: 1, channels: 3, background: 'white' } }));
   const figures = sections.flatMap(({ blocks }) => figuresIn(blocks.map(({ block }) => block)));
@@ -80,19 +82,17 @@ async function printedWords(tree: DocumentTree, sections: readonly Section[]): P
   await writeFile(path, await wordDocument(tree, sections, pictures, new Map()));
   const printed = await printOffice(path, '.docx');
   return withDocument(await readFile(printed), (print) =>
-    Array.from({ length: print.pageCount }, (_, index) =>
-      print.page(index, (page) => {
-        const characters = page.characters();
-        return wordsOf(page, characters, uprightOf(page, characters));
-      }),
-    ),
+    Array.from({ length: print.pageCount }, (_, index) => print.page(index, readPage)),
   );
 }
 
-/** Both programs part some words differently. */
-function movedShare(words: readonly Word[], printed: readonly Word[], down: number): number {
+/** The share of words, or of drawn lines, that stand elsewhere. What goes on over pages may move from one to the next. */
+function movedShare({ content, parts, ground }: PageTree, prints: readonly PageContent[]): number {
+  const down = prints.length > 1 ? Infinity : DOWN;
+  const words = prints.flatMap((print) => print.words);
+  // Programs part some words differently.
   const isThere = (word: Word): boolean =>
-    printed.some(
+    words.some(
       (other) =>
         near(other.base ?? other.y1, word.base ?? word.y1, down) &&
         other.x0 < word.x1 &&
@@ -100,5 +100,38 @@ function movedShare(words: readonly Word[], printed: readonly Word[], down: numb
         (other.text.includes(word.text) || word.text.includes(other.text)) &&
         (near(other.x0, word.x0, ASIDE) || near(other.x1, word.x1, ASIDE)),
     );
-  return words.filter((word) => !isThere(word)).length / Math.max(1, words.length);
+  const figures = figuresIn(parts.flat(2).flatMap(({ blocks }) => blocks));
+  const isDrawn = (rule: Rule, area: Area): boolean =>
+    rule.to - rule.from > LINES.shortest &&
+    !figures.some((figure) => holds(figure, area)) &&
+    !rule.objects.some((object) => ground?.objects?.includes(object));
+  const isCovered = (rule: Rule, rules: readonly Rule[], by: number): boolean =>
+    rules
+      .filter(({ at }) => near(at, rule.at, by))
+      .reduce((sum, { from, to }) => sum + Math.max(0, Math.min(to, rule.to) - Math.max(from, rule.from)), 0) >
+    LEAST_DRAWN * (rule.to - rule.from);
+  const across = content.across.filter((rule) => isDrawn(rule, levelArea(rule)));
+  const upright = content.down.filter((rule) => isDrawn(rule, uprightArea(rule)));
+  const lost = [
+    ...across.filter(
+      (rule) =>
+        !isCovered(
+          rule,
+          prints.flatMap((print) => print.across),
+          down,
+        ),
+    ),
+    ...upright.filter(
+      (rule) =>
+        !isCovered(
+          rule,
+          prints.flatMap((print) => print.down),
+          ASIDE,
+        ),
+    ),
+  ];
+  return Math.max(
+    content.words.filter((word) => !isThere(word)).length / Math.max(1, content.words.length),
+    lost.length / Math.max(1, across.length + upright.length) / 10,
+  );
 }

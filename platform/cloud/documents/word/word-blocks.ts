@@ -35,7 +35,7 @@ export function wordBlock({ block, left, right, gap }: PlacedBlock, context: Wor
 /** A paragraph that one can't see, but for the line below it; several such ones are a group with lines between them. */
 export const drawnLine = ({ x0, x1, stroke }: Line, left: number, right: number, gap: number): Paragraph =>
   new Paragraph({
-    indent: { left: twips(Math.max(0, x0 - left)), right: twips(Math.max(0, right - x1)) },
+    indent: { left: twips(x0 - left), right: twips(right - x1) },
     border: { bottom: { ...borderOf(stroke), space: 0 }, between: { ...borderOf(stroke), space: 0 } },
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
   });
@@ -44,7 +44,7 @@ function picture(figure: Figure, shown: FigurePicture | undefined, left: number,
   if (!shown) return spacer(gap);
   return new Paragraph({
     children: [pictureRun(shown, textOf([figure]))],
-    indent: { left: twips(Math.max(-left, shown.x0 - left)) },
+    indent: { left: twips(shown.x0 - left) },
     spacing: { before: twips(Math.max(0, gap)) },
   });
 }

@@ -25,7 +25,7 @@ export function wordDocument(
 ): Promise<Buffer> {
   const words = pages.flatMap(({ content }) => content.words);
   const context = { headings: headingSizes(words), pictures };
-  const written = pages.flatMap(({ content: { upright }, running, ground }, index): ISectionOptions[] => {
+  const written = pages.flatMap(({ content: { upright }, ground }, index): ISectionOptions[] => {
     const section = sections.find(({ page, lastPage }) => page <= index && index <= lastPage);
     if (section && section.page < index) return [];
     const { width, height } = upright;
@@ -43,7 +43,7 @@ export function wordDocument(
         },
       ];
     }
-    const { frame, blocks, lastPage } = section;
+    const { frame, running, blocks, lastPage } = section;
     // Where the next page begins anew, other fonts may take all the room that there is.
     const bottom =
       lastPage > index ? frames.bottom + SLACK : Math.max(height - LEAST_FOOT, ...blocks.map(({ end }) => end));

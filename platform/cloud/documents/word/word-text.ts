@@ -73,6 +73,9 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 /** Text, and signs that stand for a number which Word puts there. */
 type Content = (text: string) => string[];
 
+/** Word measures letters so. */
+const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
+
 export const wordRuns = (
   words: readonly PlacedWord[],
   spacing = 0,
@@ -80,7 +83,7 @@ export const wordRuns = (
 ): ParagraphChild[] =>
   runsOf(words).map(({ text, word: { font, size, tab, script, ground, isMarked, line } }) => {
     const { bold, italic, family, color, stretch = 1 } = font;
-    const halves = Math.max(2, Math.round(size * 2));
+    const halves = halvesOf(size);
     const scale = Math.round((100 * stretch * size * 2) / halves);
     return new TextRun({
       children: [...(tab ? [new Tab()] : []), ...contentOf(withoutControls(text)).flatMap(withHyphens)],
@@ -147,7 +150,7 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
 
 /** The end of a paragraph has a size as well, which makes its last line higher, and its sign larger. */
 export const endOf = ([first]: readonly Word[]): Pick<IParagraphOptions, 'run'> =>
-  first ? { run: { size: Math.round(first.size * 2), font: first.font.family } } : {};
+  first ? { run: { size: halvesOf(first.size), font: first.font.family } } : {};
 
 const withoutTab = ([first, ...others]: readonly PlacedWord[]): PlacedWord[] =>
   first ? [{ ...first, tab: undefined }, ...others] : [];
@@ -158,8 +161,8 @@ function bulletIndent({ lines, hasBullet }: Paragraph, place: Place, end: number
   const start = (hasBullet ? sign : word)?.x0 ?? place.left;
   const before = hasBullet ? start - DRAWN_SIGN : (sign?.x0 ?? start);
   return {
-    left: twips(Math.max(0, start - place.left)),
-    hanging: twips(Math.max(0, start - Math.max(place.left, before))),
+    left: twips(start - place.left),
+    hanging: twips(Math.max(0, start - before)),
     right: rightIndent(lines, place, end),
   };
 }
@@ -183,16 +186,14 @@ function sidesOf(
     const room = (end - x1) / 2;
     return { indent: { left: twips(x0 - left - room), right: twips(right - x1 - room) } };
   }
-  if (align === 'right') return { indent: { right: twips(Math.max(0, right - x1)) } };
+  if (align === 'right') return { indent: { right: twips(right - x1) } };
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
   const rest = Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
   return {
     indent: {
-      left: twips(Math.max(0, rest)),
-      ...(rest > start
-        ? { hanging: twips(rest - start) }
-        : { firstLine: twips(Math.max(0, start - Math.max(0, rest))) }),
+      left: twips(rest),
+      ...(rest > start ? { hanging: twips(rest - start) } : { firstLine: twips(start - rest) }),
       right: rightIndent(lines, place, end),
     },
     tabStops: tabs.map(({ at, isAtRight, hasDots }) => ({
