@@ -5,6 +5,7 @@ import { rowOf } from './steps';
 /** Steps that take something out of documents themselves. */
 const HIDING = ['delete-pages', 'redact-pdf', 'unprotect-pdf'];
 
+const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
 /** Speaks of a lock that others have put on. */
 const COMES_LOCKED = /\b(?:originals?|comes?|came|gets?\b(?! rid)|got|received?|sent|from (?:the|our|my|an?))\b/i;
 const APART = /\b(?:own|separate\w*|individual\w*|single)\b/i;
@@ -20,6 +21,10 @@ export function besideSteps(clause: Clause, standing: readonly string[]): Clause
   const { what, stance, text, terms } = clause;
   const stands = (id: string): boolean => standing.includes(id);
   if (stance.label === 'ask') return clause;
+  // "Take out “OCR”", "kick out the second step"
+  const place = terms.find(({ kind }) => kind === 'step')?.value.split(',')[0];
+  const named = place === undefined ? undefined : standing.at(Number(place));
+  if (named !== undefined) return meaning(clause, named, REMOVES.test(text) ? 'dont' : 'do');
   // "Not just the names, the mails too" wants another search, not none.
   const isChange = terms.some(({ kind }) => rowOf(what.label)?.takes?.[kind]);
   if (stance.label === 'dont' && stands(what.label) && isChange && !HIDING.includes(what.label))

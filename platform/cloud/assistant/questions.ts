@@ -91,7 +91,9 @@ export const INTO_WHAT = ask(
   option('PDF/A for archiving', 'pdf-to-pdfa', 'archive'),
 );
 
-const OTHER = option('Something else', '', '');
+const OTHER = option('Something else');
+const REMOVAL = 'Take out “';
+export const removalOf = (id: string, draft: Draft): string => `${REMOVAL}${draft.nameOf(id)}”`;
 /** What a few words may ask for. */
 const WHICH = ask(
   'Do you mean one of these?',
@@ -120,7 +122,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
     const wishes = WHICH.options.filter(({ steps }) => steps[0] === label);
     if (draft.indexOf(label) === -1) return wishes;
     // The name of a step tells which one shall go.
-    const removal = option(`Take out “${draft.nameOf(label)}”`);
+    const removal = option(removalOf(label, draft));
     return rowOf(label)?.lists ? [...wishes, removal] : [removal];
   });
   return options.length > 0 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : undefined;
@@ -180,8 +182,9 @@ export const plain = (text: string, isAgreed = false): Asked => ({
 
 /** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
 export function withAnswer(wish: Asked, question: unknown, answers: readonly string[]): Asked {
-  const [topic = ''] = answers;
-  if (topic in ANSWERS) return plain(topic);
+  const [picked = ''] = answers;
+  if (picked in ANSWERS || picked === OTHER.label) return plain(picked);
+  if (picked.startsWith(REMOVAL)) return plain(picked, true);
   const completes = QUESTIONS.some((row) => row.question === question);
   const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
   const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);

@@ -20,3 +20,9 @@ it('answers each question that it offers', async () => {
     expect([question, steps, calls.includes('ask_question')]).toEqual([question, 'ocr-pdf, protect-pdf', false]);
   }
 });
+
+it('takes out the step that somebody picks after a complaint, with its settings or its search', async () => {
+  const before = 'extract-pii piiTypes=NAME, redact-pdf, merge-pdfs';
+  const { steps } = await new Rehearsal({ before, picks: ['Take out “Redact PDF”'] }).say('everything is black now!');
+  expect(steps).toBe('merge-pdfs');
+});

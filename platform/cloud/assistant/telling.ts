@@ -4,13 +4,13 @@ import type { Call, Draft } from './draft';
 import type { Message } from './message';
 import { topicsOf } from './meaning/reader';
 import type { Reading } from './meaning/reader';
-import { chooseAmong } from './questions';
+import { chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
-import { ABOUT, ANSWERS, isImpossible, textOn } from './topics';
-import { lastChange } from './undo';
+import { ABOUT, isImpossible, textOn } from './topics';
+import { lastChange, withMemory } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
@@ -81,6 +81,11 @@ const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan 
 
 /** Answers what asks for no change, or offers what it may mean. */
 export function tell({ text, clauses, terms, settled }: Message, draft: Draft, request: AssistantRequest): Plan {
+  const removed = draft.ids.findLastIndex((id) => text === removalOf(id, draft));
+  if (removed !== -1) {
+    draft.remove(removed);
+    return { calls: withMemory(draft.calls, true), notes: [] };
+  }
   // "What does the second step do with page 1?"
   const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
   const named = draft.ids.at(place);
@@ -91,7 +96,7 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   );
   if (isUndo && settled.length === 0)
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(draft.ids.toReversed(), draft) };
-  const whole = text in ANSWERS ? [{ label: text, chance: 1 }] : topicsOf(text, draft.ids);
+  const whole = textOn(text) ? [{ label: text, chance: 1 }] : topicsOf(text, draft.ids);
   // "My wife calls for dinner. Will it still be here tomorrow?"
   const isClear = whole[0] && whole[0].chance > SURE;
   const topics = likeliest(
@@ -120,7 +125,11 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
     return say(textOn(limit ?? 'other-work'));
   const question = settled.length === 0 ? chooseAmong(readings, draft) : undefined;
-  return question ? { ...say('I’m not sure what you mean.'), question } : say(textOn(limit ?? 'not-understood'));
+  return question
+    ? { ...say('I’m not sure what you mean.'), question }
+    : limit
+      ? say(textOn(limit))
+      : say('I didn’t understand that.', textOn('Something else'));
 }
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */

@@ -167,8 +167,7 @@ const SMALL_TALK: Texts = {
   greeting: 'What should happen to your documents?',
   thanks: 'You’re welcome.',
   'never-mind': 'All right, nothing has changed.',
-  'not-understood':
-    'I didn’t understand that. Say in a few words what should happen to your documents, or what you want to know.',
+  'Something else': 'Say in a few words what should happen to your documents, or what you want to know.',
 };
 
 const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
