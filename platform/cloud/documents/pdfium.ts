@@ -339,6 +339,11 @@ function isWithinWord(characters: readonly Character[], at: number): boolean {
   return near(before.box[2], after.box[0]) && near(before.box[1], after.box[1]);
 }
 
+/** In radians, against the page's own space. Some programs turn letters of a size below zero, which stand upright then. */
+export const angleOf = (text: number, index: number): number =>
+  (direct.FPDFText_GetCharAngle(text, index) + (direct.FPDFText_GetFontSize(text, index) < 0 ? Math.PI : 0)) %
+  (2 * Math.PI);
+
 function readCharacter(text: number, index: number, p: number): Character {
   const code = direct.FPDFText_GetUnicode(text, index);
   direct.FPDFText_GetLooseCharBox(text, index, p);
@@ -353,9 +358,9 @@ function readCharacter(text: number, index: number, p: number): Character {
     text: code > 0 && code <= 0x10ffff && !isLetter ? String.fromCodePoint(code) : '\uFFFD',
     box: [left, bottom, right, top],
     ink,
-    size: direct.FPDFText_GetFontSize(text, index),
+    size: Math.abs(direct.FPDFText_GetFontSize(text, index)),
     weight: direct.FPDFText_GetFontWeight(text, index),
-    angle: direct.FPDFText_GetCharAngle(text, index),
+    angle: angleOf(text, index),
     invented,
     index,
   };

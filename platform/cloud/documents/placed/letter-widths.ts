@@ -33,8 +33,14 @@ function loadFont(file: string): number {
   return scratchOf(bytes, (pointer) => lib.FPDFText_LoadFont(document, pointer, bytes.length, TRUE_TYPE, true));
 }
 
+/** Programs draw small capitals in this share of the letter size. */
+const SMALL = 0.8;
+
 /** In letter sizes; undefined where nobody knows. */
-export function letterWidth({ family, bold, italic }: Omit<Font, 'color'>, letter: string): number | undefined {
+export function letterWidth(font: Omit<Font, 'color'>, letter: string): number | undefined {
+  const { family, bold, italic, hasSmallCapitals } = font;
+  const capital = hasSmallCapitals ? letter.toUpperCase() : letter;
+  if (capital !== letter) return SMALL * (letterWidth(font, capital) ?? 1);
   if (letter === SOFT_HYPHEN) return 0;
   if (SQUARE.test(letter)) return 1;
   const name = FONTS.get(family);

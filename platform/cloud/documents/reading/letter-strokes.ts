@@ -4,6 +4,9 @@ interface Strokes {
   /** Without serifs. */
   isPlain: boolean;
   isBold: boolean;
+  isSlanted: boolean;
+  /** Whether its small letters are drawn as capitals. */
+  areCapitals: boolean;
 }
 
 /**
@@ -11,34 +14,56 @@ interface Strokes {
  * serifs, which reach out of a stroke and leave white beside it; and how thick they are at most if they aren't bold, in
  * heights of them.
  */
-const STROKES = [
-  { letter: 'l', leastFill: 0.8, plain: 0.155, withSerifs: 0.155 },
-  { letter: 'i', leastFill: 0.6, plain: 0.145, withSerifs: 0.145 },
-  { letter: 'I', leastFill: 0.8, plain: 0.16, withSerifs: 0.21 },
-] as const;
+const STROKES = {
+  l: { leastFill: 0.8, plain: 0.155, withSerifs: 0.155 },
+  i: { leastFill: 0.6, plain: 0.145, withSerifs: 0.145 },
+  I: { leastFill: 0.8, plain: 0.16, withSerifs: 0.21 },
+} as const;
+/** Letters of one width have wide serifs, which make their strokes seem thicker. */
 const EVEN = 1.5;
-/** Letters may be slanted by as much, across for each step up. */
-const SLANTS = Array.from({ length: 20 }, (_, step) => step / 50);
+/** In heights: an “l” that is wider is a small capital. */
+const WIDE = 0.7;
+/** Letters may lean as much, across for each step up; those that lean less are upright. */
+const [SLANTS, UPRIGHT] = [Array.from({ length: 20 }, (_, step) => step / 50), 0.05];
 const MOVE = 2;
 
-/**
- * What the strokes among a font's letters tell of it; undefined where there are none. Letters of one width have wide
- * serifs, which make their strokes seem thicker.
- */
+/** What the strokes among a font's letters tell of it; undefined where there are none. */
 export function strokesIn(fontOf: (letter: string) => number | undefined, isEven: boolean): Strokes | undefined {
-  const found = STROKES.flatMap((stroke) => {
-    const font = fontOf(stroke.letter);
-    const drawn = font === undefined ? undefined : drawnStroke(font, stroke.letter);
+  const found = (['l', 'i', 'I'] as const).flatMap((letter) => {
+    const font = fontOf(letter);
+    const drawn = font === undefined ? undefined : drawnStroke(font, letter);
     if (!drawn) return [];
-    const isPlain = drawn.fill > stroke.leastFill;
-    const most = (isPlain ? stroke.plain : stroke.withSerifs) * (isEven ? EVEN : 1);
-    return [{ isPlain, isBold: drawn.thickness > most }];
+    // The foot of a small capital.
+    if (letter === 'l' && drawn.width > WIDE) return [];
+    const areCapitals = letter === 'i' && drawn.figures === 1;
+    const kind = areCapitals ? 'I' : letter;
+    const { leastFill, plain, withSerifs } = STROKES[kind];
+    const isPlain = drawn.fill > leastFill;
+    const isBold = drawn.thickness > (isPlain ? plain : withSerifs) * (isEven ? EVEN : 1);
+    return [{ isPlain, isBold, isSlanted: kind !== 'i' && drawn.slant > UPRIGHT, areCapitals }];
   });
-  return found[0] && { isPlain: found.some(({ isPlain }) => isPlain), isBold: found[0].isBold };
+  return (
+    found[0] && {
+      isPlain: found.some(({ isPlain }) => isPlain),
+      isBold: found[0].isBold,
+      isSlanted: found.some(({ isSlanted }) => isSlanted),
+      areCapitals: found.some(({ areCapitals }) => areCapitals),
+    }
+  );
+}
+
+interface Stroke {
+  /** In heights of the letter. */
+  thickness: number;
+  width: number;
+  /** The share of its frame that it fills. */
+  fill: number;
+  slant: number;
+  figures: number;
 }
 
 /** Undefined where a font only has a picture of the letter. */
-function drawnStroke(font: number, letter: string): { thickness: number; fill: number } | undefined {
+function drawnStroke(font: number, letter: string): Stroke | undefined {
   const path = lib.FPDFFont_GetGlyphPath(font, letter.codePointAt(0) ?? 0, 1);
   const count = path === 0 ? 0 : lib.FPDFGlyphPath_CountGlyphSegments(path);
   const points = Array.from({ length: Math.max(0, count) }, (_, index) => {
@@ -50,10 +75,12 @@ function drawnStroke(font: number, letter: string): { thickness: number; fill: n
     return { x, y, isFirst: lib.FPDFPathSegment_GetType(segment) === MOVE };
   });
   const height = reachOf(points.map(({ y }) => y));
-  const width = Math.min(...SLANTS.map((slant) => reachOf(points.map(({ x, y }) => x - slant * y))));
+  const frames = SLANTS.map((slant) => ({ slant, width: reachOf(points.map(({ x, y }) => x - slant * y)) }));
+  const { slant, width } = frames.reduce((best, frame) => (frame.width < 0.999 * best.width ? frame : best));
   if (!(height > 0 && width > 0)) return undefined;
   const area = areaOf(points);
-  return { thickness: area / height ** 2, fill: area / (height * width) };
+  const figures = points.filter(({ isFirst }) => isFirst).length;
+  return { thickness: area / height ** 2, width: width / height, fill: area / (height * width), slant, figures };
 }
 
 const reachOf = (places: readonly number[]): number => Math.max(...places) - Math.min(...places);

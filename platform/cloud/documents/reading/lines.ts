@@ -7,6 +7,8 @@ export interface Font {
   italic: boolean;
   /** The usual name of it, or of the one that is most like it. */
   family: string;
+  /** Whether its small letters look like large ones. */
+  hasSmallCapitals?: boolean | undefined;
   /** How wide its letters are drawn, in widths of the family's. */
   stretch?: number | undefined;
   /** Six hexadecimal digits; black when left out. */
@@ -181,5 +183,6 @@ export const looksLike = (a: Font, b: Font): boolean =>
   a.bold === b.bold &&
   a.italic === b.italic &&
   a.family === b.family &&
+  !!a.hasSmallCapitals === !!b.hasSmallCapitals &&
   near(a.stretch ?? 1, b.stretch ?? 1, MOST_STRETCH) &&
   a.color === b.color;

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
-import { PdfDocument, lib, withDocument } from '../pdfium';
+import { PdfDocument, angleOf, lib, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { removeOldReading, wasRead } from '../recognition/old-readings';
 import { recogniseText } from '../recognition/recognise';
@@ -154,6 +154,6 @@ const turnsOf = (page: PdfPage): number =>
     const step = Math.max(1, Math.floor(count / SAMPLE));
     const letters = Array.from({ length: Math.ceil(Math.max(0, count) / step) }, (_, index) => index * step)
       .filter((index) => !lib.FPDFText_IsGenerated(text, index))
-      .map((index) => ({ text: 'a', angle: lib.FPDFText_GetCharAngle(text, index) }));
+      .map((index) => ({ text: 'a', angle: angleOf(text, index) }));
     return mostTurns(letters) ?? page.rotation;
   });

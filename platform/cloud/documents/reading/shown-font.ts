@@ -43,11 +43,12 @@ export class ShownFont {
     const isPlain =
       strokes?.isPlain ??
       (/sans|arial|helvet|gothic/i.test(this.name) ||
-        ((flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC && !/times|rom/i.test(this.name)));
+        ((flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC && !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name)));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
     const font = {
-      bold: this.isBolder || (strokes?.isBold ?? /bold|black|heavy|demi/i.test(this.name)),
-      italic: (flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
+      bold: this.isBolder || (strokes?.isBold ?? /bold|black|heavy|demi|^(?:cm|ec|sf)bx/i.test(this.name)),
+      italic: strokes?.isSlanted === true || (flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
+      ...((strokes?.areCapitals ?? /caps|csc|^sfcc/i.test(this.name)) && { hasSmallCapitals: true }),
       family: isEven ? 'Courier New' : (named ?? (isPlain ? 'Arial' : 'Times New Roman')),
     };
     const stretch = this.#stretchOf(font);

@@ -52,17 +52,18 @@ function joinEven(row: readonly { place: number; area: Area }[], joints: Map<num
     pairs.map(({ area, last }) => middleOf(area) - middleOf(last)),
     pairs.map(({ area, last }) => area.x0 - last.x1),
   ];
-  for (const distances of ways) {
+  const found = ways.map((distances) => {
     const usual = distances.toSorted((a, b) => a - b)[Math.floor(distances.length / 3)] ?? 0;
     const isUsual = (distance: number): boolean => Math.abs(distance - usual) <= TOLERANCE * usual + 0.3;
-    if (distances.filter(isUsual).length < Math.max(FEWEST - 1, 0.6 * distances.length)) continue;
-    pairs.forEach(({ place }, index) => {
-      const distance = distances[index] ?? 0;
-      if (isUsual(distance)) joints.set(place, '');
-      else if (distance < usual * MAX_BOXES) joints.set(place, ' ');
-    });
-    return;
-  }
+    return { distances, usual, isUsual, count: distances.filter(isUsual).length };
+  });
+  const { distances, usual, isUsual, count } = found.reduce((best, way) => (way.count > best.count ? way : best));
+  if (count < Math.max(FEWEST - 1, 0.6 * distances.length)) return;
+  pairs.forEach(({ place }, index) => {
+    const distance = distances[index] ?? 0;
+    if (isUsual(distance)) joints.set(place, '');
+    else if (distance < usual * MAX_BOXES) joints.set(place, ' ');
+  });
 }
 
 const middleOf = (area: Area): number => area.x0 + widthOf(area) / 2;

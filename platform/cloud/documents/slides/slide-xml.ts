@@ -52,8 +52,8 @@ const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '00000
 const runsXml = ({ words, spacing }: FittedText, scale: number): string =>
   runsOf(words)
     .map(({ text, word: { font, size, script, line } }) => {
-      const { family, bold, italic } = font;
-      const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}${line ? LINES[line] : ''}`;
+      const { family, bold, italic, hasSmallCapitals } = font;
+      const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${hasSmallCapitals ? ' cap="small"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}${line ? LINES[line] : ''}`;
       return (
         `<a:r><a:rPr sz="${hundredths(size * scale)}"${style} spc="${hundredths(spacing * scale)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
         `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${textXml(text)}</a:t></a:r>`

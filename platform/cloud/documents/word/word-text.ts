@@ -82,13 +82,14 @@ export const wordRuns = (
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
   runsOf(words).map(({ text, word: { font, size, tab, script, ground, isMarked, line } }) => {
-    const { bold, italic, family, color, stretch = 1 } = font;
+    const { bold, italic, family, color, hasSmallCapitals, stretch = 1 } = font;
     const halves = halvesOf(size);
     const scale = Math.round((100 * stretch * size * 2) / halves);
     return new TextRun({
       children: [...(tab ? [new Tab()] : []), ...contentOf(withoutControls(text)).flatMap(withHyphens)],
       bold,
       italics: italic,
+      ...(hasSmallCapitals && { smallCaps: true }),
       font: family,
       size: halves,
       ...(scale !== 100 && { scale }),
