@@ -203,8 +203,9 @@ export class Editor {
   #place(term: Term, clause: Clause): boolean {
     const { changes, draft } = this;
     const { kind } = term;
-    // "We have 3 and 4 year olds here"
-    if (kind === 'pages' && clause.what.label === 'none' && isClear(clause)) return true;
+    // "We have 3 and 4 year olds here", "translate it into Swedish"
+    const isElse = isClear(clause) && !isStep(clause.what.label);
+    if (isElse && (kind === 'pages' || clause.what.label !== 'none')) return true;
     const takes = (id: string): boolean =>
       rowOf(id)?.takes?.[kind] !== undefined && changes.stands(id) && !FINDERS.includes(id);
     const standing = [...new Set(draft.ids.filter(takes))];

@@ -16,4 +16,4 @@ export const ONE_KIND_ONLY =
 export const ARCHIVE_OPEN =
   'An archive file (PDF/A) allows no password, and archives refuse locked files: it can only be one of both.';
 export const STAMP_SETTINGS =
-  'Where the picture stands, how large and how transparent it is, is set in the step as well.';
+  'A watermark is a picture, not text. Its place, size and transparency are set in the step as well.';

@@ -106,7 +106,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Add watermark',
     does: 'puts an image on the pages',
     isLocal: true,
-    takes: { pages: 'pageIndices', text: '', name: '' },
+    takes: { pages: 'pageIndices' },
     lists: ['pageIndices'],
   },
   {

@@ -93,7 +93,9 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
     ...changes.told,
   ];
   const isSome = terms.some(({ kind }) => kind === 'some');
-  if (isSome && deeds.length > 0) told.push(EVERY_FILE);
+  // "Merge them, but not the invoices"
+  const isPartly = EXCEPTS.test(text) && terms.length === 0;
+  if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_FILE);
   const isUnreadable = hasUnreadable(text);
   if (isUnreadable) told.push(textOn('file-kind'));
   const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));

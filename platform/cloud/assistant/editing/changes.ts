@@ -115,8 +115,6 @@ export class Changes {
       this.told.push(notes.OTHER_LANGUAGE);
       this.isUnsure = true;
     }
-    if (id === 'watermark-pdf' && (kind === 'text' || kind === 'name'))
-      this.told.push(`A watermark is a picture here, not text: choose one that shows “${value}”.`);
     if (id === 'extract-text-bounding-boxes' && /^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(value))
       this.told.push(notes.inFullOnly(value));
   }

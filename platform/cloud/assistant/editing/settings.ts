@@ -57,12 +57,7 @@ export function grownBy(row: StepRow, standing: Values, values: Values, { text }
     Object.entries(values).map(([name, value]) => {
       const old = standing[name];
       if (!old || !value || !row.lists?.includes(name) || INSTEAD.test(text)) return [name, value];
-      // "Pages 1 and 2 belong together" takes them out of their own parts.
-      const pages = row.id === 'split-pdf' ? value.split(/[,|]/) : [];
-      const rest = old.split(joint).filter((part) => !part.split(',').some((page) => pages.includes(page)));
-      const isMoved = rest.length < old.split(joint).length;
-      const parts = isMoved ? [...value.split(joint), ...rest] : [...rest, ...value.split(joint)];
-      return [name, [...new Set(parts)].join(joint)];
+      return [name, [...new Set([...old.split(joint), ...value.split(joint)])].join(joint)];
     }),
   );
 }

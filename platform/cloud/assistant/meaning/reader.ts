@@ -111,19 +111,14 @@ const wished = (stance: Guess<Stance>): Guess<Stance> =>
     ? { ...stance, label: 'do', next: stance.label }
     : stance;
 
-/** "It's only the letterhead" tells what a file is. */
-const TELLS =
-  /^(?:it|that|this|they|these|those)(?:['’]?s|['’]?re| is| are| was| were) (?:(?:all|only|just|really|mostly) )*(?:an?|the|our|my|old) /i;
-
 /** The values in a text speak for the steps that take them. */
 export function meaningOf(text: string, takesValues: (label: string) => boolean): Meaning {
   const { vocabulary, what, stance } = learned();
   const vector = vocabulary.vectorOf(text);
   const readings = what(vector, (label) => (takesValues(label) ? VALUE_BONUS : 0));
-  const guess = wished(guessOf(stance(vector) as Reading<Stance>[]));
   return {
     what: guessOf(readings),
-    stance: guess.label === 'do' && TELLS.test(text) ? { ...guess, label: 'state', next: 'do' } : guess,
+    stance: wished(guessOf(stance(vector) as Reading<Stance>[])),
     readings,
   };
 }

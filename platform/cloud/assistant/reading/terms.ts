@@ -73,8 +73,6 @@ const BEFORE_PAGES: readonly Row[] = [
   ],
   ['conformance', /\bpdf ?[/-]?a ?-?([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
-  // What a stamp says.
-  ['text', /\b(?:CONFIDENTIAL|DRAFT|PAID|SAMPLE|COPY|FINAL|URGENT|APPROVED|VOID|RECEIVED)\b/g, ([all]) => all],
   ['file', /\b[\w-]+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf|txt)\b/gi, lower],
   ['step', STEPS, stepsIn],
   [
