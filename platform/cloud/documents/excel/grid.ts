@@ -1,6 +1,6 @@
 import type { Cell, Stroke } from '../reading/blocks';
 import { cutAt } from './cuts';
-import { ASIDE, slackOf } from './places';
+import { ASIDE, asideOf, slackOf } from './places';
 import type { Box } from './sheet-content';
 import type { SheetText } from './sheet-texts';
 
@@ -53,7 +53,7 @@ export class Grid {
   /** A usual text goes on over the empty cells beside it; amounts and the cells of tables take as many as they need. */
   write(text: SheetText): void {
     const { x0, x1, y0, y1, cell, value } = text;
-    const within = Math.min(ASIDE, (x1 - x0) / 2);
+    const within = asideOf(text);
     const left = Math.min(cutAt(this.xs, cell ? cell.left.to : x0 + within), this.xs.length - 2);
     const end = cell ? cutAt(this.xs, cell.right.to) : cutAt(this.xs, x1 - within) + 1;
     const top = Math.min(cutAt(this.ys, y0 + slackOf(text)), this.ys.length - 2);

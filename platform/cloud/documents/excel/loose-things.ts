@@ -7,8 +7,8 @@ import type { Drawn, Rule } from '../reading/shapes';
 import { lightOf } from './cells';
 import type { Box } from './sheet-content';
 
-/** In points: smaller things are ornaments, and larger ones lie behind the whole page. */
-const [SMALLEST, LARGEST] = [12, 150];
+/** In points: smaller grounds and lines are ornaments, smaller pictures dots, and larger things lie behind the whole page. */
+const [SMALLEST, DOT, LARGEST] = [12, 6, 150];
 /** A page with more parts is a map. */
 const MOST = 2000;
 /** Of 255: letters that can only be read on their picture. */
@@ -38,7 +38,7 @@ export function looseThings({ content, parts, ground, running }: PageTree): (Fig
     })
     // What lies behind usual texts would hide them.
     .filter(({ words }) => words.length === 0 || words.some(({ font }) => font.color && lightOf(font.color) > LIGHT))
-    .filter((figure) => Math.min(widthOf(figure), heightOf(figure)) > SMALLEST);
+    .filter((figure) => Math.min(widthOf(figure), heightOf(figure)) > DOT);
   const isDrawn = (rule: Rule): boolean =>
     (isLoose(rule) || running.rules.includes(rule)) && rule.to - rule.from > SMALLEST;
   return [

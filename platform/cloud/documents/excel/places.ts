@@ -8,6 +8,7 @@ import type { SheetContent } from './sheet-content';
 const [MOST, SHARE] = [5, 0.35];
 /** In points: how far a text or something drawn may move to the side of a cell. */
 export const ASIDE = 8;
+export const asideOf = ({ x0, x1 }: Area): number => Math.min(ASIDE, (x1 - x0) / 2);
 /** In points: Excel has no row that is three times as high. */
 const HIGH = 100;
 
@@ -44,8 +45,8 @@ export function columnsFor({ texts, boxes, columns, area }: SheetContent, ys: re
     .toSorted((a, b) => rowOf(a) - rowOf(b) || a.x0 - b.x0)
     .flatMap((text, index, all): White[] => {
       const last = all[index - 1];
-      const isBeside = last && rowOf(last) === rowOf(text) && last.x1 <= text.x0 + ASIDE;
-      return isBeside ? [{ from: last.x1, to: text.x0 + ASIDE, at: text.x0 }] : [];
+      const to = text.x0 + asideOf(text);
+      return last && rowOf(last) === rowOf(text) && last.x1 <= to ? [{ from: last.x1, to, at: text.x0 }] : [];
     });
   const inTables = columns.map((white) => white.at);
   const isOutside = (x: number): boolean => x < Math.min(...inTables) || x > Math.max(...inTables);
