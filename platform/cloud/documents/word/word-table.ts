@@ -35,7 +35,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
     layout: TableLayoutType.FIXED,
-    indent: { size: twips(Math.max(0, x0 - left)), type: WidthType.DXA },
+    indent: { size: twips(x0 - left), type: WidthType.DXA },
     margins: { top: 0, bottom: 0, left: twips(margin), right: twips(margin) },
     borders: Object.fromEntries(
       [...SIDES, 'insideHorizontal', 'insideVertical'].map((side) => [side, borderOf(undefined)]),
