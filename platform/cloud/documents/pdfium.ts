@@ -340,11 +340,11 @@ function isWithinWord(characters: readonly Character[], at: number): boolean {
 }
 
 /** In radians, against the page's own space. Some programs turn letters of a size below zero, which stand upright then. */
-export const angleOf = (text: number, index: number): number =>
+const angleOf = (text: number, index: number): number =>
   (direct.FPDFText_GetCharAngle(text, index) + (direct.FPDFText_GetFontSize(text, index) < 0 ? Math.PI : 0)) %
   (2 * Math.PI);
 
-function readCharacter(text: number, index: number, p: number): Character {
+export function readCharacter(text: number, index: number, p: number): Character {
   const code = direct.FPDFText_GetUnicode(text, index);
   direct.FPDFText_GetLooseCharBox(text, index, p);
   const [left = 0, top = 0, right = 0, bottom = 0] = new Float32Array(heap(), p, 4);

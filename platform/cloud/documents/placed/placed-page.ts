@@ -74,7 +74,7 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   for (const [shadow, text] of layers.shadows) if (objects.has(text)) objects.add(shadow);
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
-  const marked = withMarks(wordsOf(page, letters, upright), { across: shapesOf(page, upright).across, grounds: [] });
+  const marked = withMarks(wordsOf(page, letters, upright), { ...shapesOf(page, upright), grounds: [] });
   const { tables, drawn: lines } = wholeTables(page, upright, objects, content, found);
   const underlines = [...marked.taken].flatMap((line) => line.objects.map((index) => things[index]?.handle ?? 0));
   for (const line of [...lines, ...underlines]) objects.add(line);

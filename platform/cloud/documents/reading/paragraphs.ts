@@ -171,7 +171,8 @@ function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next:
 }
 
 /** Whether a line begins an entry of a list. */
-const isEntry = ({ words }: TextLine): boolean => words.length > 1 && isMark(words[0]);
+const isEntry = ({ words }: TextLine): boolean =>
+  (words.length > 1 && isMark(words[0])) || /^(?:\d{1,2}|[一二三四五六七八九十]{1,3})、/u.test(words[0]?.text ?? '');
 
 /** Within a sentence, “F. XIII” at the head of a line is no entry. */
 const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')]*$/u.test(words.at(-1)?.text ?? '');

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
-import { PdfDocument, angleOf, lib, withDocument } from '../pdfium';
+import { PdfDocument, lib, readCharacter, scratch, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { removeOldReading, wasRead } from '../recognition/old-readings';
 import { recogniseText } from '../recognition/recognise';
@@ -152,8 +152,7 @@ const turnsOf = (page: PdfPage): number =>
   page.withText((text) => {
     const count = lib.FPDFText_CountChars(text);
     const step = Math.max(1, Math.floor(count / SAMPLE));
-    const letters = Array.from({ length: Math.ceil(Math.max(0, count) / step) }, (_, index) => index * step)
-      .filter((index) => !lib.FPDFText_IsGenerated(text, index))
-      .map((index) => ({ text: 'a', angle: angleOf(text, index) }));
-    return mostTurns(letters) ?? page.rotation;
+    const places = Array.from({ length: Math.ceil(Math.max(0, count) / step) }, (_, index) => index * step);
+    const letters = scratch(32, (p) => places.map((index) => readCharacter(text, index, p)));
+    return mostTurns(letters.filter(({ invented }) => !invented)) ?? page.rotation;
   });

@@ -47,8 +47,8 @@ it('knows a foot whose first page shows no number', () => {
   expect(running(['x', 'Order'], ['y', 'Order 5512'])).toEqual([[], []]);
 });
 
-it('keeps the line between the two lines of a letterhead with them, but not one below both', () => {
-  const [between, below] = [35, 60].map((at) => ({
+it('keeps the lines between and right below those of a letterhead with them, but not one further down', () => {
+  const drawn = [35, 60, 80].map((at) => ({
     from: 50,
     to: 500,
     at,
@@ -59,7 +59,7 @@ it('keeps the line between the two lines of a letterhead with them, but not one 
   const pages = ['x', 'y'].map((foot) => {
     const [name, address] = [page('Harbour Office', foot), page('12 Quay Road', foot)];
     const second = address.words.filter(({ y0 }) => y0 < 100).map((word) => ({ ...word, y0: 40, y1: 50 }));
-    return { ...name, words: [...name.words, ...second], across: [between, below] } as PageContent;
+    return { ...name, words: [...name.words, ...second], across: drawn };
   });
-  expect(runningLines(pages).map(({ rules }) => rules)).toEqual([[between], [between]]);
+  expect(runningLines(pages).map(({ rules }) => rules)).toEqual([drawn.slice(0, 2), drawn.slice(0, 2)]);
 });

@@ -101,7 +101,9 @@ function piecesOf(words: readonly PlacedWord[]): PlacedWord[][] {
     const piece = pieces.at(-1);
     const last = piece?.at(-1);
     const gap = word.x0 - (last?.x1 ?? word.x0);
-    const isAfterMark = pieces.length === 1 && piece?.length === 1 && isMark(last) && gap > MARK_GAP * word.size;
+    // “11. 11. 2011” is a date.
+    const isMarked = pieces.length === 1 && piece?.length === 1 && isMark(last) && !/^\d/.test(word.text);
+    const isAfterMark = isMarked && gap > MARK_GAP * word.size;
     if (piece && !word.isLed && !isAfterMark && gap < MAX_GAP * word.size) piece.push(word);
     else pieces.push([word]);
   }

@@ -72,14 +72,17 @@ function turned(area: Area, quarters: number): Area {
   }
 }
 
-/** Undefined where there are no letters. */
-export function mostTurns(letters: readonly Pick<Character, 'angle' | 'text'>[]): number | undefined {
-  const counts = [0, 0, 0, 0];
-  for (const { angle, text } of letters) {
-    if (text.trim()) counts[quarterTurns(angle)] = (counts[quarterTurns(angle)] ?? 0) + 1;
+/** The large letters of a notice count more than the small ones that people tear off; undefined where there are none. */
+export function mostTurns(letters: readonly Pick<Character, 'angle' | 'text' | 'box'>[]): number | undefined {
+  const sums = [0, 0, 0, 0];
+  for (const { angle, text, box } of letters) {
+    const turns = quarterTurns(angle);
+    // A watermark runs aslant.
+    if (text.trim() && Math.abs(Math.sin(2 * angle)) < 0.2)
+      sums[turns] = (sums[turns] ?? 0) + (box[2] - box[0]) * (box[3] - box[1]);
   }
-  const most = Math.max(...counts);
-  return most > 0 ? counts.indexOf(most) : undefined;
+  const most = Math.max(...sums);
+  return most > 0 ? sums.indexOf(most) : undefined;
 }
 
 const quarterTurns = (angle: number): number => ((-Math.round((2 * angle) / Math.PI) % 4) + 4) % 4;

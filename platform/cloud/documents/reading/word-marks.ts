@@ -2,7 +2,7 @@ import { around, heightOf, near } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
 import { levelArea } from './shapes';
-import type { Drawn, Shapes } from './shapes';
+import type { Drawn, Rule, Shapes } from './shapes';
 import { MARKS, UNDERLINES } from './tolerances';
 
 /** Words with what is drawn for them. */
@@ -13,10 +13,13 @@ export interface Written {
 }
 
 /** Gives words the lines below or through them, and the grounds that keep close to them, as a marker draws. */
-export function withMarks(words: readonly Word[], { across, grounds }: Pick<Shapes, 'across' | 'grounds'>): Written {
+export function withMarks(
+  words: readonly Word[],
+  { across, down, grounds }: Pick<Shapes, 'across' | 'down' | 'grounds'>,
+): Written {
   const looks = new Map<Word, Partial<Word>>();
   const taken = new Set<Drawn>();
-  /** What goes on beside its words is drawn for something else; `room` is in sizes of them. */
+  /** What goes on beside its words, or between them, is drawn for something else; `room` is in sizes of them. */
   const take = (shape: Drawn, area: Area, room: number, lookOf: (word: Word) => Partial<Word> | undefined): void => {
     const own = words.flatMap((word) => {
       const isAlong = word.x0 > area.x0 - room * word.size && word.x1 < area.x1 + room * word.size;
@@ -26,6 +29,8 @@ export function withMarks(words: readonly Word[], { across, grounds }: Pick<Shap
     const text = around(own.map(({ word }) => word));
     const reach = room * (own[0]?.word.size ?? 0);
     if (!near(text.x0, area.x0, reach) || !near(text.x1, area.x1, reach)) return;
+    const line = own.map(({ word }) => word).sort((a, b) => a.x0 - b.x0);
+    if (line.some((word, index) => word.x0 - (line[index - 1] ?? word).x1 > UNDERLINES.widest * word.size)) return;
     taken.add(shape);
     for (const { word, look } of own) looks.set(word, { ...looks.get(word), ...look });
   };
@@ -40,7 +45,11 @@ export function withMarks(words: readonly Word[], { across, grounds }: Pick<Shap
     }
   }
   if (across.length <= UNDERLINES.mostRules) {
-    for (const rule of across) take(rule, levelArea(rule), UNDERLINES.room, (word) => lineOf(word, rule.at));
+    // A line that meets one which runs down is the side of a box.
+    const isFree = ({ from, to, at }: Rule): boolean =>
+      !down.some((side) => side.at > from - 2 && side.at < to + 2 && side.from < at + 2 && side.to > at - 2);
+    for (const rule of across.filter(isFree))
+      take(rule, levelArea(rule), UNDERLINES.room, (word) => lineOf(word, rule.at));
   }
   return { words: words.map((word) => (looks.has(word) ? { ...word, ...looks.get(word) } : word)), taken };
 }

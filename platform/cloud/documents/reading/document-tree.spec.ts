@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest';
+import { PdfDocument } from '../pdfium';
+import { drawnDocument, grid } from '../testing/drawn-document';
+import { textOf } from './blocks';
+import type { Block } from './blocks';
+import { documentTree } from './document-tree';
+import { readPage } from './page-content';
+import type { PageContent } from './page-content';
+
+type Drawn = Parameters<typeof drawnDocument>[0][number];
+
+async function read(page: Drawn): Promise<{ content: PageContent; blocks: Block[] }> {
+  const document = PdfDocument.open(await drawnDocument([page]));
+  const content = document.page(0, readPage);
+  document.close();
+  const parts = documentTree([content]).pages.flatMap((tree) => tree.parts.flat());
+  return { content, blocks: parts.flatMap((column) => column.blocks) };
+}
+
+const ITEMS = [
+  [['Harbour pilot, from the outer', 'lightship to quay three', 'and back'], '2', '129.50'],
+  [['Tug'], '1', '240.00'],
+  [['Mooring, three lines', 'at night'], '4', '15.00'],
+  [['Fresh water', 'per ton'], '12', '3.20'],
+] as const;
+
+it.each([
+  ['above', 0],
+  ['in the middle', 0.5],
+  ['below', 1],
+])('takes what stands between two lines for one row, with its amounts %s', async (_, place) => {
+  const texts: [number, number, string, number][] = [
+    [50, 90, 'Item', 10],
+    [300, 90, 'Count', 10],
+    [400, 90, 'Price', 10],
+  ];
+  const lines: [number, number, number, number][] = [[50, 96, 500, 96]];
+  let y = 96;
+  for (const [item, count, price] of ITEMS) {
+    const beside = y + 12 + place * (item.length - 1) * 12;
+    texts.push(...item.map((text, line): [number, number, string, number] => [50, y + 12 + line * 12, text, 10]));
+    texts.push([300, beside, count, 10], [400, beside, price, 10]);
+    y += item.length * 12 + 6;
+    lines.push([50, y, 500, y]);
+  }
+  const { blocks } = await read({ texts, lines });
+  const [table] = blocks;
+  expect(blocks).toHaveLength(1);
+  expect(table?.kind === 'table' && table.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)))).toEqual([
+    ['Item', 'Count', 'Price'],
+    ...ITEMS.map(([item, ...others]) => [item.join('\n'), ...others]),
+  ]);
+});
+
+it('takes the side of a box for no underline, however close to its letters it is', async () => {
+  const { content } = await read({
+    texts: [
+      [52, 113, 'Harbour', 12],
+      [52, 213, 'Harbour', 12],
+    ],
+    lines: [...grid([50, 98], 101, 1), [52, 215, 96, 215]],
+  });
+  expect(content.words.map(({ line }) => line)).toEqual([undefined, 'under']);
+});
+
+it('reads a notice upright whose foot has many small strips to tear off', async () => {
+  const turned = Array.from({ length: 12 }, (_, strip): [number, number, string] => [
+    60 + strip * 35,
+    700,
+    'Call 555 0123',
+  ]);
+  const { content } = await read({
+    texts: [
+      [50, 100, 'Bath for sale', 48],
+      [50, 160, 'As good as new', 30],
+    ],
+    turned,
+  });
+  expect(content.words.map(({ text }) => text).join(' ')).toBe('Bath for sale As good as new');
+});
