@@ -8,6 +8,7 @@ import { RESULTS_WHERE, plain, withAnswer } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
+import { removePicked } from './telling';
 import type { Outcome } from './summary';
 
 export interface Answer {
@@ -59,7 +60,7 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
   if (asked.text.length > MAX_WISH_LENGTH) return say(TOO_LONG);
   if (asked.text === '') return say('All right, nothing has changed.');
-  const { calls, notes, question } = planFor(asked, request);
+  const { calls, notes, question } = removePicked(asked.text, request) ?? planFor(asked, request);
   const text = notes.join('\n\n');
   if (question) return ask(question, request, text);
   return calls.length > 0 ? use(calls, text) : say(text);

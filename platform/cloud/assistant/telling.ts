@@ -1,6 +1,7 @@
 import type { AssistantRequest } from './assistant-request';
 import { isHeard } from './certainty';
-import type { Call, Draft } from './draft';
+import { Draft } from './draft';
+import type { Call } from './draft';
 import type { Message } from './message';
 import { topicsOf } from './meaning/reader';
 import type { Reading } from './meaning/reader';
@@ -9,7 +10,7 @@ import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
-import { ABOUT, isImpossible, textOn } from './topics';
+import { ABOUT, groupOf, isImpossible, textOn } from './topics';
 import { lastChange, withMemory } from './undo';
 
 export interface Plan {
@@ -79,13 +80,17 @@ const likeliest = (readings: readonly Reading[]): Reading[] =>
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? say(rowOf(topic) ? draft.explain(topic) : textOn(topic));
 
+/** Takes out the step that somebody has picked for that. */
+export function removePicked(text: string, request: AssistantRequest): Plan | undefined {
+  const draft = new Draft(request);
+  const picked = draft.ids.findLastIndex((id) => text === removalOf(id, draft));
+  if (picked === -1) return undefined;
+  draft.remove(picked);
+  return { calls: withMemory(draft.calls, true), notes: [] };
+}
+
 /** Answers what asks for no change, or offers what it may mean. */
 export function tell({ text, clauses, terms, settled }: Message, draft: Draft, request: AssistantRequest): Plan {
-  const removed = draft.ids.findLastIndex((id) => text === removalOf(id, draft));
-  if (removed !== -1) {
-    draft.remove(removed);
-    return { calls: withMemory(draft.calls, true), notes: [] };
-  }
   // "What does the second step do with page 1?"
   const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
   const named = draft.ids.at(place);
@@ -116,8 +121,6 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
     );
     return { question: chooseAmong(causes, draft), ...answerOn(best.label, draft, request) };
   }
-  const isTalk = clauses.every((clause) => clause.what.label === 'none' && clause.stance.label !== 'ask');
-  if (isTalk && clauses.every(isHeard)) return say(textOn('greeting'));
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
   const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
   const limit = readings.find((label) => isImpossible(label) && textOn(label));
@@ -125,6 +128,8 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
     return say(textOn(limit ?? 'other-work'));
   const question = settled.length === 0 ? chooseAmong(readings, draft) : undefined;
+  const [{ label: talk } = { label: '' }] = whole;
+  if (!question && groupOf(talk) === 'none') return say(textOn(talk) || textOn('greeting'));
   return question
     ? { ...say('I’m not sure what you mean.'), question }
     : limit
