@@ -88,6 +88,7 @@ export class Draft {
     return {
       hasPassword: this.ids.some((id) => id === 'protect-pdf' || id === 'unprotect-pdf'),
       hasPages: values.some(({ pageIndices, pageRange }) => Boolean(pageIndices ?? pageRange)),
+      names: this.ids.map(this.nameOf),
     };
   }
 

@@ -132,8 +132,8 @@ export class Editor {
       .filter(({ stance, terms }) => stance.label !== 'ask' && !terms.some(({ kind }) => kind === 'some'))
       .flatMap((clause) => clause.terms.filter((term) => !changes.used.has(term) && !this.#place(term, clause)));
     // "Is Turkish"
-    if (draft.isNew('ocr-pdf') && message.terms.some(({ kind, value }) => kind === 'language' && value === '')) {
-      changes.drop('ocr-pdf');
+    if (touched.includes('ocr-pdf') && message.terms.some(({ kind, value }) => kind === 'language' && value === '')) {
+      if (draft.isNew('ocr-pdf')) changes.drop('ocr-pdf');
       told.push(OTHER_LANGUAGE);
     }
     const isBoth = (...ids: readonly string[]): boolean => ids.every((each) => touched.includes(each));
@@ -189,7 +189,7 @@ export class Editor {
     const end = endIn(clause.text);
     if (at === -1) changes.insert(id, { ...row.usual, ...values });
     else if (Object.keys(values).length > 0) changes.grow(at, values, clause);
-    else if (end) changes.move(at, end === 'first' ? 0 : draft.length);
+    else if (end) draft.move(at, end === 'first' ? 0 : draft.length);
     else if (STRONGER.test(clause.text) && id === 'optimize-pdf') draft.update(at, row.usual ?? {});
     else if (clause.stance.next === 'dont' && clause.stance.chance < SURE && changes.touched.length === 0) {
       // "Nah scrap the logo"

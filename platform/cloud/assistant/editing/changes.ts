@@ -60,15 +60,6 @@ export class Changes {
     this.touched.push(id);
   }
 
-  move(from: number, to: number): void {
-    const before = this.draft.ids;
-    this.draft.move(from, to);
-    if (before.join() !== this.draft.ids.join()) return;
-    const id = before[from] ?? '';
-    const reason = id === 'protect-pdf' ? 'no step can change a locked document' : 'other steps need what it makes';
-    this.told.push(`“${this.draft.nameOf(id)}” has to stand where it is: ${reason}.`);
-  }
-
   drop(id: string): void {
     const at = this.draft.indexOf(id);
     if (at !== -1) this.draft.remove(at);
@@ -111,10 +102,6 @@ export class Changes {
   #comment({ id }: StepRow, { kind, value, isGuess = false }: Term): void {
     this.isUnsure ||= isGuess;
     if (kind === 'limit') this.told.push(notes.NO_LIMIT);
-    if (kind === 'language' && value === '') {
-      this.told.push(notes.OTHER_LANGUAGE);
-      this.isUnsure = true;
-    }
     if (id === 'extract-text-bounding-boxes' && /^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(value))
       this.told.push(notes.inFullOnly(value));
   }

@@ -19,8 +19,9 @@ export function editByPlace({ text, terms, stance }: Clause, changes: Changes): 
   const [one = -1] = places;
   const end = endIn(text);
   if (places.length === 0) return false;
-  if (end) changes.move(one, end === 'first' ? 0 : draft.length);
-  else if (stance.label === 'dont') draft.remove(...places);
+  // "Take the last one away"
+  if (stance.label === 'dont' || /\b(?:away|out|off|remove|delete|drop)\b/i.test(text)) draft.remove(...places);
+  else if (end) draft.move(one, end === 'first' ? 0 : draft.length);
   else return false;
   for (const term of numbers) changes.used.add(term);
   return true;
@@ -32,6 +33,6 @@ export function placeBeside({ text, what }: Clause, changes: Changes): boolean {
   const id = changes.touched.findLast((each) => each !== what.label) ?? '';
   const [from, to] = [changes.draft.indexOf(id), changes.draft.indexOf(what.label)];
   if (!joint || from === -1 || to === -1) return false;
-  if (joint === 'before' ? from > to : from < to) changes.move(from, to);
+  if (joint === 'before' ? from > to : from < to) changes.draft.move(from, to);
   return true;
 }

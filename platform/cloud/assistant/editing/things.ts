@@ -1,4 +1,4 @@
-import { HEARD, SURE, isRefusal } from '../certainty';
+import { HEARD, SURE, isClear, isRefusal } from '../certainty';
 import type { Message } from '../message';
 import { MAY_MISS, SPARED } from '../notes';
 import { REDACT_WHAT } from '../questions';
@@ -17,11 +17,17 @@ const POSSIBLE = 0.05;
 export function hide(message: Message, changes: Changes): void {
   const { draft } = changes;
   const hasFinder = FINDERS.some(changes.stands);
+  // "Newest on top, the names begin with the date" is about something else.
+  const least = message.clauses.some(
+    (clause) => clause.what.label !== 'redact-pdf' && rowOf(clause.what.label) && isClear(clause),
+  )
+    ? SURE
+    : HEARD;
   const own = message.clauses.filter(
     ({ what, stance, readings }) =>
       stance.label !== 'ask' &&
       (what.label === 'redact-pdf'
-        ? what.chance >= HEARD
+        ? what.chance >= least
         : hasFinder && what.chance < SURE && readings.some((r) => r.label === 'redact-pdf' && r.chance > POSSIBLE)),
   );
   // "Name and birth date must go"

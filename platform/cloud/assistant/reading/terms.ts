@@ -152,10 +152,12 @@ const NOT = /(?:\b(?:not|instead of|rather than)|n['’]t)(?: (?:the|in|from|an?
 export interface Known {
   readonly hasPassword: boolean;
   readonly hasPages: boolean;
+  /** What the steps are called, in their order. */
+  readonly names: readonly string[];
 }
 
 /** The values in a text, in its order. No two share a place. */
-export function termsIn(text: string, { hasPassword, hasPages }: Known): Term[] {
+export function termsIn(text: string, { hasPassword, hasPages, names }: Known): Term[] {
   const terms: Term[] = [];
   const taken = new Uint8Array(text.length + 1);
   const add = (term: Term): void => {
@@ -169,6 +171,10 @@ export function termsIn(text: string, { hasPassword, hasPages }: Known): Term[] 
       add({ kind, value: found, start: match.index, end: match.index + match[0].trimEnd().length });
     }
   };
+  for (const [place, name] of names.entries()) {
+    const start = text.indexOf(`“${name}”`);
+    if (start !== -1) add({ kind: 'step', value: String(place), start, end: start + name.length + 2 });
+  }
   cutsIn(text).forEach(add);
   valuesIn(text, hasPassword).forEach(add);
   rightsIn(text, hasPassword).forEach(add);
