@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { PdfDocument } from '../pdfium';
-import { drawnDocument, grid } from '../testing/drawn-document';
+import { drawnDocument, grid, textRows } from '../testing/drawn-document';
 import { textOf } from './blocks';
 import type { Block } from './blocks';
 import { documentTree } from './document-tree';
@@ -77,4 +77,18 @@ it('reads a notice upright whose foot has many small strips to tear off', async 
     turned,
   });
   expect(content.words.map(({ text }) => text).join(' ')).toBe('Bath for sale As good as new');
+});
+
+it('parts the head of a table from its first row where only its ground ends between them', async () => {
+  const rows = [
+    ['Item', 'Price'],
+    ['Tug', '240.00'],
+    ['Pilot', '129.50'],
+  ];
+  const lines = grid([50, 250, 400], 100, rows.length).filter(([, y0, , y1]) => y0 !== 116 || y1 !== 116);
+  const { blocks } = await read({ texts: textRows([55, 255], 112, rows), lines, grounds: [[50, 100, 400, 116]] });
+  const [table] = blocks;
+  const found = table?.kind === 'table' ? table.rows.map(({ cells }) => cells) : [];
+  expect(found.map((cells) => cells.map((cell) => textOf(cell.blocks)))).toEqual(rows);
+  expect(found.map(([cell]) => !!cell?.ground)).toEqual([true, false, false]);
 });

@@ -60,7 +60,9 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
 function rowsIn(cells: readonly Filled[]): Word[][][] {
   const texts = cells.map(({ words }) => linesOf(words)).filter((lines) => lines.length > 0);
   const isList = texts.some((lines) => lines.filter((line) => line.words.every(isFigure)).length >= TABLES.leastLines);
-  if (texts.length < 2 || !isList || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  // A head may be parted from its rows by its ground alone.
+  const hasHead = cells.some(({ words }) => new Set(words.map(({ ground }) => ground)).size > 1);
+  if (texts.length < 2 || !(isList || hasHead) || cells.some(({ blocks }) => blocks.length > 0)) return [];
   const found = besideEachOther(linesOf(cells.flatMap(({ words }) => words))).map((row) => {
     const own = row.flatMap((line) => line.words);
     return cells.map((cell) => own.filter((word) => cell.words.includes(word)));
