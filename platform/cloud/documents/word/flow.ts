@@ -8,7 +8,7 @@ import type { RunningLines } from '../reading/running-lines';
 import type { Rule } from '../reading/shapes';
 import { isMark, sizeOf } from '../reading/text-lines';
 import { BESIDE, runningText } from './head-and-foot';
-import { placedBlocks } from './placed-blocks';
+import { levelBlocks, placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 
 /** Pages whose text goes on from one to the next. */
@@ -41,7 +41,7 @@ export function flowOf({ pages, frames: { frames, top } }: DocumentTree, torn: R
     }
     const open = page.isContinued ? before?.blocks.at(-1)?.block : undefined;
     const above = open?.kind === 'table' ? (open.rows.at(-1)?.y1 ?? top) : Math.min(top, frame.y0);
-    const found = page.parts.flat(2).flatMap((column) => column.blocks);
+    const found = levelBlocks(page);
     const rules = found.filter((block) => block.kind === 'line' && isBeside(block, page.running)) as Line[];
     const running = { ...page.running, rules: [...page.running.rules, ...rules.map(ruleOf)] };
     const blocks = placedBlocks(
@@ -68,7 +68,6 @@ const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: 
 function flows({ parts }: PageTree): boolean {
   const blocks = parts.flat(2).flatMap((column) => column.blocks);
   return (
-    parts.every((columns) => columns.length === 1) &&
     blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block))) &&
     figuresIn(blocks).every(({ words }) => words.length <= MOST_LABELS)
   );

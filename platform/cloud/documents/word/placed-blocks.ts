@@ -1,6 +1,7 @@
-import { heightOf } from '../reading/area';
+import { around, heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block } from '../reading/blocks';
+import type { PageTree } from '../reading/document-tree';
 
 /** A block, and what is around it in its column, in points. */
 export interface PlacedBlock {
@@ -41,3 +42,14 @@ function leastGap(block: Block): number {
   if (block.kind !== 'paragraph') return block.kind === 'figure' ? 0 : LEAST_HEIGHT;
   return -MAX_OVERLAP * heightOf(block.lines[0] ?? block);
 }
+
+/** All of a page from top to bottom: what stands in columns beside each other becomes a row of cells. */
+export const levelBlocks = ({ parts }: PageTree): Block[] =>
+  parts.flatMap((columns): readonly Block[] => {
+    const [first, ...others] = columns;
+    if (!first || others.length === 0) return first?.blocks ?? [];
+    const cells = columns.map(({ blocks }, column) => ({ blocks, column, columns: 1, rows: 1, strokes: {} }));
+    const area = around(columns.flatMap(({ blocks }) => blocks));
+    const sides = columns.map(({ x0 }) => x0);
+    return [{ kind: 'table', ...area, columns: sides, rows: [{ ...area, cells }], isLayout: true }];
+  });

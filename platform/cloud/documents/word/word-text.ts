@@ -183,7 +183,9 @@ function sidesOf(
   if (!first) return {};
   const { x0, x1 } = around(lines);
   if (align === 'center') {
-    if (others.length === 0) return {};
+    // The middle of a cell isn't always that of its text.
+    const shift = (x0 + x1 - left - right) / 2;
+    if (others.length === 0) return { indent: { left: twips(shift), right: twips(-shift) } };
     const room = (end - x1) / 2;
     return { indent: { left: twips(x0 - left - room), right: twips(right - x1 - room) } };
   }
