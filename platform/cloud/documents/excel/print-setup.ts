@@ -31,13 +31,9 @@ export const printSetup = (sheets: readonly PrintedSheet[]): Feature<Image['cont
           const { width, height } = paper;
           const size = near(Math.min(width, height), LETTER_WIDTH, 1) ? LETTER : A4;
           const orientation = width > height ? 'landscape' : 'portrait';
-          const sides = {
-            left: area.x0,
-            right: width - area.x1,
-            top: area.y0,
-            bottom: isSingle ? height - area.y1 : area.y0,
-          };
-          const margins = Object.entries({ ...sides, header: 0, footer: 0 }).map(
+          const bottom = isSingle ? height - area.y1 : area.y0;
+          const sides = { left: area.x0, right: width - area.x1, top: area.y0, bottom, header: 0, footer: 0 };
+          const margins = Object.entries(sides).map(
             ([side, margin]) => `${side}="${(Math.max(MIN_MARGIN, margin) / 72).toFixed(2)}"`,
           );
           const setup = `<pageMargins ${margins.join(' ')}/><pageSetup paperSize="${size}" orientation="${orientation}" fitToWidth="1" fitToHeight="${Number(isSingle)}"/>`;

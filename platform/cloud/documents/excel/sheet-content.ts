@@ -114,12 +114,8 @@ export class SheetContent {
       const lines = [own];
       const text = { ...this.#placed({ ...around(own), y0, y1 }), text: textOf(lines), lines, column: 0, count: 1 };
       const value = valuesIn([[text]], this.notation).get(text);
-      const isAtRight = at > 0 && at === apart.length - 1 && 2 * text.x0 > x0 + x1;
-      this.texts.push({
-        ...text,
-        value,
-        align: isAtRight ? 'right' : apart.length === 1 && align !== 'justified' ? align : 'left',
-      });
+      const isAtRight = at > 0 ? at === apart.length - 1 && 2 * text.x0 > x0 + x1 : align === 'right';
+      this.texts.push({ ...text, value, align: isAtRight ? 'right' : 'left' });
     }
   }
 
