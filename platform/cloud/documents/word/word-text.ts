@@ -189,7 +189,9 @@ function sidesOf(
     const room = (end - x1) / 2;
     return { indent: { left: twips(x0 - left - room), right: twips(right - x1 - room) } };
   }
-  if (align === 'right') return { indent: { right: twips(right - x1) } };
+  // In a narrow cell, its text may begin further left.
+  if (align === 'right')
+    return { indent: { left: twips(Math.min(0, x0 - left - (end - x1))), right: twips(right - x1) } };
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
   const rest = Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
