@@ -3,6 +3,7 @@ import { isLineEndHyphen, lib } from '../pdfium';
 import type { Character, PdfPage, Picture } from '../pdfium';
 import { without } from '../pictures/figure-pictures';
 import { withAccents } from '../reading/accents';
+import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { holds } from '../reading/area';
 import type { Table } from '../reading/blocks';
@@ -37,6 +38,9 @@ const MIN_CHANGE = 12;
 
 /** In parts: text of which less can be seen, since something covers it, stays in the picture, as all that is cut off does. */
 const MIN_SEEN = 0.6;
+
+/** More texts among as many drawings are a plan or a map: no program opens it in time as anything but a picture. */
+const MOST_LABELS = 400;
 
 /** The words of a page, and pictures of everything else; tables that the tree found may stay tables. */
 export function readPlaced(page: PdfPage, content: PageContent, found: readonly Table[]): PlacedPage {
@@ -76,6 +80,10 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
   const marked = withMarks(wordsOf(page, letters, upright), { ...shapesOf(page, upright), grounds: [] });
   const { tables, drawn: lines } = wholeTables(page, upright, objects, content, found);
+  const words = marked.words.filter((word) => !tables.some((table) => holds(table, word)));
+  const labels = linesOf(words).flatMap(({ parts }) => parts).length;
+  if (labels > MOST_LABELS && content.drawings.length > labels / 2)
+    return { width, height, words: [], tables: [], pictures: [], ground: without([], draw) };
   const underlines = [...marked.taken].flatMap((line) => line.objects.map((index) => things[index]?.handle ?? 0));
   for (const line of [...lines, ...underlines]) objects.add(line);
   const drawn = without(objects, draw);
@@ -84,7 +92,6 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   const pictures = [...loose.values()].flatMap(
     (bounds) => cutOut(drawn, upright.toArea(bounds), drawn.width / width) ?? [],
   );
-  const words = marked.words.filter((word) => !tables.some((table) => holds(table, word)));
   return { width, height, words, tables, pictures, ground };
 }
 
