@@ -14,7 +14,7 @@ import { hasUnreadable } from './reading/formats';
 import { withoutSecrets } from './reading/secrets';
 import { EXCEPTS } from './reading/spared';
 import { REGRET, isSecret, termsIn } from './reading/terms';
-import { POLITE } from './safeguards';
+import { POLITE, isGuarded } from './safeguards';
 import { answersTo } from './telling';
 import { EVERY_FILE, NEVER, textOn } from './topics';
 
@@ -118,7 +118,9 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
       !REGRET.test(text) &&
       doubts.length === 0 &&
       !(asks && !POLITE.test(text)) &&
-      deeds.every((clause) => isClear(clause) || CONVERTING.includes(clause.what.label)),
+      // A first workflow that takes nothing away is soon changed.
+      (deeds.every((clause) => isClear(clause) || CONVERTING.includes(clause.what.label)) ||
+        (draft.lengthBefore === 0 && !draft.ids.some(isGuarded))),
     message,
   };
 }
