@@ -46,7 +46,7 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
   'Does the order of the steps matter?': (draft) =>
     say(
       ...(draft.length > 1
-        ? [draft.isInOrder ? 'Yes, the steps stand in the right order.' : 'The order isn’t right yet.']
+        ? [draft.isInOrder ? 'The steps stand in the right order.' : 'The order isn’t right yet.']
         : []),
       textOn('Does the order of the steps matter?'),
     ),

@@ -2,7 +2,8 @@ type Texts = Readonly<Record<string, string>>;
 
 export const EVERY_FILE =
   'It takes every file in the documents folder, but none in folders inside it. Put in what is missing there, and take out what should be left alone.';
-const NO_DATA = 'No step reads amounts or other data out of documents.';
+const NO_DATA =
+  'I can’t add up, count or look up what stands in your documents, and no step reads amounts or other data out of them.';
 
 /** What people want to know, in words that they can pick, and what is true of every workflow. */
 export const ANSWERS: Texts = {
@@ -18,25 +19,25 @@ export const ANSWERS: Texts = {
   'Where are the results?':
     'In the results folder, whose name stands below the steps; the button beside it opens it. They are called like your own files, which are still where they were; a merged file is called “merged”, and parts are numbered.',
   'What happens to my own files?':
-    'They stay as they are, where they are: nothing deletes or overwrites them. Every result is a new file, so after a second run the results are there twice.',
+    'They stay as they are, where they are. Nothing is deleted or overwritten, earlier results neither: every result is a new file, so after a second run the results are there twice.',
   'Which files does it take?': EVERY_FILE,
   'How do I choose the files?':
     'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other.',
   'Can I undo a change?':
     'Say “undo”, and I take back what I changed last. You can also change or delete each step yourself.',
   'Is the workflow saved?':
-    'Yes, every change is saved by itself. You find it again on the “Workflows” page, beside all others, and can run it as often as you like. To make another one, say “new workflow”, and what it should do.',
+    'Every change is saved by itself, so nothing has to be told or set again. You find the workflow on the “Workflows” page, beside all others, and can run it as often as you like. To make another one, say “new workflow”, and what it should do.',
   'Can it run by itself?':
     'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time.',
   'What does it cost?': 'I can’t see prices or credits: look at your Ostrel account.',
   'Do my files leave this computer?':
     'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps.',
   'Can others use the workflow?':
-    'Yes: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file on another computer.',
+    'Others can use it on their own computers: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file there.',
   'How do I rename or delete a workflow?': 'With the “⋯” menu above its steps, or beside it on the “Workflows” page.',
   'Who else can help me?':
     'I’m only a program, and know no phone number. For Ostrel support, “Export diagnostics for support” under Settings saves a file that shows them what went wrong.',
-  'Do I have to sign in?': 'Yes, runs and this chat need your Ostrel account. “Sign in” is under Settings.',
+  'Do I have to sign in?': 'Runs and this chat need your Ostrel account. “Sign in” is under Settings.',
   'Who sees this chat?':
     'What you type goes to the assistant’s service. Our chats are kept on this computer, under “Previous chats” above; I only remember this one.',
   'How does this work?':
@@ -59,7 +60,7 @@ export const ANSWERS: Texts = {
   'What can be searched?':
     'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already.',
   'Is blacked-out text really gone?':
-    'Yes, for good: the text under the bars is removed, not just covered. Only your own file still has it.',
+    'Nobody can bring blacked-out text back: it is removed from the result, not just covered. Only your own file still has it.',
   'What is found and blacked out?':
     'The kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled. Some are missed, above all in scans: look the results through, and tell me what is left.',
   'Which password is it?':
@@ -91,7 +92,8 @@ export const ANSWERS: Texts = {
     '“Flatten PDF” makes fields, ticks and comments a fixed part of the page: they stay visible, but nobody can change them any more.',
   'Where do title and author stand?':
     'In the file’s properties, where programs show and search them, and not on the pages.',
-  'Does a signature stay valid?': 'Not a digital one, once a step has changed the file. Your own file keeps it.',
+  'Does a signature stay valid?':
+    'A digital signature is no longer valid once a step has changed the file. Your own file keeps it.',
   'How large can files be?':
     'Up to 100 MB each can be sent to the cloud, however many there are. Make a larger one smaller first, or cut it into parts.',
   'Can there be two versions?':
