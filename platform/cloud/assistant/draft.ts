@@ -153,6 +153,24 @@ export class Draft {
     );
   }
 
+  /** New steps that work on single pages, behind Merge: there, page 2 is another one than in each file. */
+  get newBehindMerge(): number[] {
+    const merge = this.indexOf('merge-pdfs');
+    return this.#steps.flatMap(({ was, values }, index) =>
+      merge !== -1 && index > merge && was === undefined && (values['pageIndices'] ?? values['page_index'])
+        ? index
+        : [],
+    );
+  }
+
+  /** Whether a step that works on single pages has stood before Merge. */
+  get hasPagesBeforeMerge(): boolean {
+    const merge = this.#before.findIndex(({ id }) => id === 'merge-pdfs');
+    return this.#before
+      .slice(0, Math.max(merge, 0))
+      .some(({ values }) => values['pageIndices'] ?? values['page_index']);
+  }
+
   move(from: number, to: number): void {
     const step = this.#steps[from];
     if (!step) return;

@@ -5,9 +5,10 @@ import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
 import type { Message } from './message';
-import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS, OTHER_LANGUAGE, STAMP_SETTINGS } from './notes';
-import { PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
+import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS, OTHER_LANGUAGE, SPLIT_IS_LAST, STAMP_SETTINGS } from './notes';
+import { PAGES_OF_WHAT, PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
 import type { Clause } from './reading/clauses';
+import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { SPARES, isSpared } from './reading/spared';
 import { REGRET, isSecret } from './reading/terms';
 import type { Term, TermKind } from './reading/terms';
@@ -20,6 +21,14 @@ const OTHER_LOCK: Readonly<Record<string, string>> = {
   'protect-pdf': 'unprotect-pdf',
   'unprotect-pdf': 'protect-pdf',
 };
+
+/** "Page 2 of every file", "the first page from all letters" */
+const OF_EACH = new RegExp(
+  String.raw`\b(?:each|every)\b(?! (?:\w+ )?pages?\b)|\b(?:of|from|in|on|off) (?:(?:all|both|the|my|our|these|those|of) )*(?:them|${DOCUMENT_KINDS}s|files|documents|pdfs)\b`,
+  'i',
+);
+const OF_MERGED =
+  /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 
 const KEEPS = /\b(?:stays?|keep|remains?)\b/i;
 const STRONGER = /\b(?:more|still|further|even|smaller)\b/i;
@@ -167,7 +176,22 @@ export class Editor {
         changes.question ??= WHICH_PAGES;
       changes.drop(id);
     }
+    this.#placeBesideMerge();
     return left;
+  }
+
+  /** Page 2 of each file is gone only if that is done before they are merged. */
+  #placeBesideMerge(): void {
+    const { changes, draft, message } = this;
+    const behind = draft.newBehindMerge;
+    if (behind.length === 0 || OF_MERGED.test(message.text)) return;
+    const isOfEach = OF_EACH.test(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0;
+    if (!isOfEach) changes.question ??= PAGES_OF_WHAT;
+    else for (const at of behind) draft.move(at, draft.indexOf('merge-pdfs'));
+    if (OF_EACH.test(message.text) && draft.newBehindMerge.length > 0) {
+      changes.told.push(SPLIT_IS_LAST);
+      changes.drop('split-pdf');
+    }
   }
 
   #add(id: string, clause: Clause): void {

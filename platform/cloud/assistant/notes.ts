@@ -17,3 +17,5 @@ export const ARCHIVE_OPEN =
   'An archive file (PDF/A) allows no password, and archives refuse locked files: it can only be one of both.';
 export const STAMP_SETTINGS =
   'A watermark is a picture, not text. Its place, size and transparency are set in the step as well.';
+export const SPLIT_IS_LAST =
+  '“Split PDF” comes after the merging, so it can’t take pages from each file. Tell me which pages to leave out of each instead.';

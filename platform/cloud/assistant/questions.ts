@@ -59,6 +59,12 @@ export const WHICH_NUMBER: QuestionRow = {
   ),
   typed: 'pages #',
 };
+/** Behind Merge, page 2 is another one than before it. */
+export const PAGES_OF_WHAT = ask(
+  'Are these the pages of each file, or of the merged one?',
+  option('Of each file, before they are merged', '', 'of each file'),
+  option('Of the merged file', '', 'of the merged file'),
+);
 export const HOW_MANY_PAGES: QuestionRow = {
   ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => option(each))),
   typed: '# pages',
@@ -131,7 +137,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES],
+  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
 ];
 
 const NOT_NOW = option('Not now', '', '');

@@ -39,12 +39,9 @@ export class Changes {
       this.isUnsure = true;
       return;
     }
-    // "One PDF, but page 2 of each has to go"
-    const merge = id === 'delete-pages' && this.draft.lengthBefore === 0 ? this.draft.indexOf('merge-pdfs') : -1;
     // Each page takes a step of its own.
     const { page_index: pages = '', ...others } = values;
-    for (const page of pages.split(','))
-      this.draft.add(id, { ...others, ...(page && { page_index: page }) }, merge === -1 ? place : merge);
+    for (const page of pages.split(',')) this.draft.add(id, { ...others, ...(page && { page_index: page }) }, place);
     this.touched.push(id);
   };
 
