@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { isHeard } from './certainty';
+import { SURE as CERTAIN, isHeard } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
@@ -8,6 +8,7 @@ import type { Reading } from './meaning/reader';
 import { chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
+import { isGuarded } from './safeguards';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ABOUT, groupOf, isImpossible, textOn } from './topics';
@@ -22,8 +23,9 @@ export interface Plan {
 
 /** Steps whose results displease people who don’t know them. */
 const SPOILING = ['optimize-pdf', 'flatten-pdf', 'watermark-pdf', 'redact-pdf', 'protect-pdf', 'rotate-pdf'];
+const RUN = 'How did the run go?';
 /** What somebody may want to know who is angry. */
-const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
+const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
 
 const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
 const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
@@ -32,7 +34,7 @@ const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
   // "That’s wrong"
   answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong(AT_A_LOSS, draft) }),
-  'How did the run go?': () => look('get_run_log'),
+  [RUN]: () => look('get_run_log'),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
   'Is anything missing?': ({ length }, { currentWorkflow }) => {
@@ -77,6 +79,9 @@ const POSSIBLE = 0.08;
 const likeliest = (readings: readonly Reading[]): Reading[] =>
   readings.filter(({ label, chance }) => chance > POSSIBLE && label !== 'none').sort((a, b) => b.chance - a.chance);
 
+const chanceOf = (label: string, readings: readonly Reading[]): number =>
+  readings.find((each) => each.label === label)?.chance ?? 0;
+
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? say(rowOf(topic) ? draft.explain(topic) : textOn(topic));
 
@@ -101,28 +106,47 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   );
   if (isUndo && settled.length === 0)
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(draft.ids.toReversed(), draft) };
-  const whole = textOn(text) ? [{ label: text, chance: 1 }] : topicsOf(text, draft.ids);
+  // Topics are told apart as if something were asked, which background isn't.
+  const isAsked = 1 - Math.min(...clauses.map(({ readings }) => chanceOf('none', readings)));
+  const topicsIn = (said: string): Reading[] =>
+    topicsOf(said, draft.ids).map(({ label, chance }) => ({
+      label,
+      chance: groupOf(label) === 'none' ? chance : chance * isAsked,
+    }));
+  const whole = textOn(text) ? [{ label: text, chance: 1 }] : topicsIn(text);
   // "My wife calls for dinner. Will it still be here tomorrow?"
   const isClear = whole[0] && whole[0].chance > SURE;
   const topics = likeliest(
-    isClear
-      ? whole
-      : [...whole, ...clauses.flatMap(({ text: said }) => (/\s.*\s/.test(said) ? topicsOf(said, draft.ids) : []))],
-  ).filter(({ label }) => label !== 'How did the run go?' || draft.length > 0);
+    isClear ? whole : [...whole, ...clauses.flatMap(({ text: said }) => (/\s.*\s/.test(said) ? topicsIn(said) : []))],
+  ).filter(({ label }) => label !== RUN || draft.length > 0);
   const [best] = topics;
+  const isComplaint = !/\?/.test(text) && clauses.every(({ stance }) => stance.label !== 'ask');
+  const spoiling = SPOILING.filter((id) => draft.ids.includes(id));
   const isWish = clauses.some(
     (clause) => rowOf(clause.what.label) && ['do', 'dont'].includes(clause.stance.label) && isHeard(clause),
   );
-  if (best && best.chance > LIKELY && !isWish) {
+  // Much that goes wrong sounds like a question about the run, whose log tells nothing else.
+  const isTold = best?.label === RUN ? chanceOf(RUN, whole) > CERTAIN : best && best.chance > LIKELY;
+  if (best && isTold && !isWish) {
     // "All mush. Kill whatever does that": a complaint may want its cause gone.
-    const isComplaint = !/\?/.test(text) && clauses.every(({ stance }) => stance.label !== 'ask');
-    const causes = SPOILING.filter(
-      (id) => draft.ids.includes(id) && isComplaint && settled.length === 0 && ABOUT[id]?.includes(best.label),
-    );
-    return { question: chooseAmong(causes, draft), ...answerOn(best.label, draft, request) };
+    const causes = spoiling.filter((id) => isComplaint && settled.length === 0 && ABOUT[id]?.includes(best.label));
+    return {
+      question: causes.length > 0 ? chooseAmong([RUN, ...causes], draft) : undefined,
+      ...answerOn(best.label, draft, request),
+    };
   }
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
-  const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
+  const readings = likeliest([
+    // Whoever asks about a step that stands doesn't want it gone.
+    ...topics.map((each) => (draft.ids.includes(each.label) ? { ...each, label: 'What do the steps do?' } : each)),
+    ...wishes,
+  ])
+    .map(({ label }) => label)
+    .concat(
+      isComplaint && draft.length > 0 && isAsked > 1 - CERTAIN ? [RUN, ...spoiling.filter((id) => !isGuarded(id))] : [],
+    )
+    // What stands can only go, which is the last thing to offer.
+    .sort((a, b) => Number(draft.ids.includes(a)) - Number(draft.ids.includes(b)));
   const limit = readings.find((label) => isImpossible(label) && textOn(label));
   const meant = clauses.filter(({ what }) => what.label !== 'none');
   if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))

@@ -19,7 +19,7 @@ export const ANSWERS: Texts = {
   'Where are the results?':
     'In the results folder, whose name stands below the steps; the button beside it opens it. They are called like your own files, which are still where they were; a merged file is called “merged”, and parts are numbered.',
   'What happens to my own files?':
-    'They stay as they are, where they are. Nothing is deleted or overwritten, earlier results neither: every result is a new file, so after a second run the results are there twice.',
+    'Nothing is deleted or overwritten: your own files stay as they are, where they are, and so do earlier results. Every result is a new file, so after a second run the results are there twice.',
   'Which files does it take?': EVERY_FILE,
   'How do I choose the files?':
     'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other.',
