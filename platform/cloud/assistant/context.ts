@@ -8,6 +8,7 @@ const HIDING = ['delete-pages', 'redact-pdf', 'unprotect-pdf'];
 const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
 /** Speaks of a lock that others have put on. */
 const COMES_LOCKED = /\b(?:originals?|comes?|came|gets?\b(?! rid)|got|received?|sent|from (?:the|our|my|an?))\b/i;
+export const TOGETHER = /\btogether\b/i;
 const APART = /\b(?:own|separate\w*|individual\w*|single)\b/i;
 
 const meaning = (clause: Clause, label: string, stance: 'do' | 'dont'): Clause => ({
@@ -33,6 +34,9 @@ export function besideSteps(clause: Clause, standing: readonly string[]): Clause
   const isOwnLock = stands('protect-pdf') && !stands('unprotect-pdf') && !terms.some(isSecret);
   if (what.label === 'unprotect-pdf' && stance.label !== 'state' && isOwnLock && !COMES_LOCKED.test(text))
     return meaning(clause, 'protect-pdf', 'dont');
+  // "1 and 2 belong together": where documents are split, that says which pages make one file.
+  if (TOGETHER.test(text) && stands('split-pdf') && !stands('merge-pdfs') && terms.some(({ kind }) => kind === 'pages'))
+    return meaning(clause, 'split-pdf', 'do');
   // "Each animal its own": where documents are joined, that wants them apart.
   const isApart = what.label === 'split-pdf' && APART.test(text) && !/\b(?:split|cut)/i.test(text);
   const hasPages = terms.some(({ kind }) => kind === 'pages' || kind === 'cut');

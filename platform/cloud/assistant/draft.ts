@@ -33,6 +33,9 @@ const within = (title: string): string => title.charAt(0).toLowerCase() + title.
 /** What a new workflow is called until somebody names it. */
 const UNNAMED = /^(?:untitled|new) workflow\b|^$/i;
 
+/** Whether a step works on single pages. */
+const hasPages = ({ values }: DraftStep): boolean => Boolean(values['pageIndices'] ?? values['page_index']);
+
 /** The steps as they shall be, and the calls that make them so. */
 export class Draft {
   readonly #blocks: readonly AssistantBlock[];
@@ -156,19 +159,15 @@ export class Draft {
   /** New steps that work on single pages, behind Merge: there, page 2 is another one than in each file. */
   get newBehindMerge(): number[] {
     const merge = this.indexOf('merge-pdfs');
-    return this.#steps.flatMap(({ was, values }, index) =>
-      merge !== -1 && index > merge && was === undefined && (values['pageIndices'] ?? values['page_index'])
-        ? index
-        : [],
+    return this.#steps.flatMap((step, index) =>
+      merge !== -1 && index > merge && step.was === undefined && hasPages(step) ? index : [],
     );
   }
 
   /** Whether a step that works on single pages has stood before Merge. */
   get hasPagesBeforeMerge(): boolean {
     const merge = this.#before.findIndex(({ id }) => id === 'merge-pdfs');
-    return this.#before
-      .slice(0, Math.max(merge, 0))
-      .some(({ values }) => values['pageIndices'] ?? values['page_index']);
+    return this.#before.slice(0, Math.max(merge, 0)).some(hasPages);
   }
 
   move(from: number, to: number): void {
@@ -219,7 +218,14 @@ export class Draft {
         const place = index < now.length && { index };
         // Behind a merge, page 2 is another one than before it.
         const before = this.#steps[index - 1];
-        const where = kept.length === 0 ? '' : before ? ` after ${named(before)}` : ' as the first step';
+        const isInEach = hasPages(step) && index < this.indexOf('merge-pdfs');
+        const where = isInEach
+          ? ' for each file, before they are merged'
+          : kept.length === 0
+            ? ''
+            : before
+              ? ` after ${named(before)}`
+              : ' as the first step';
         call('add_step', id, { blockId: id, ...(isChanged && { parameters }), ...place }, `add ${inWords}${where}`);
         now = now.toSpliced(index, 0, step);
       } else if (isChanged) call('update_step_parameters', id, { stepIndex: index, parameters }, `change ${inWords}`);

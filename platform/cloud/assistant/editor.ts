@@ -5,11 +5,11 @@ import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
 import type { Message } from './message';
-import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS, OTHER_LANGUAGE, SPLIT_IS_LAST, STAMP_SETTINGS } from './notes';
+import { ARCHIVE_OPEN, CLOCKWISE, NO_LAST, ONLY_OWNERS, OTHER_LANGUAGE, SPLIT_IS_LAST, STAMP_SETTINGS } from './notes';
 import { PAGES_OF_WHAT, PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
 import type { Clause } from './reading/clauses';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
-import { SPARES, isSpared } from './reading/spared';
+import { isSpared, saidWith } from './reading/spared';
 import { REGRET, isSecret } from './reading/terms';
 import type { Term, TermKind } from './reading/terms';
 import { FINDERS, STEP_ROWS, rowOf } from './steps';
@@ -31,6 +31,9 @@ const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 
 const KEEPS = /\b(?:stays?|keep|remains?)\b/i;
+const KEPT = /\b(?:stays?|keep|kept|remains?|never|not|except)\b|n['’]t\b/i;
+const KEEPS_THEM =
+  /\bkeep (?:them|it|that|those|this|these|both)\b|\b(?:they|it|that|both) (?:\w+ )?(?:stays?|remains?)\b/i;
 const STRONGER = /\b(?:more|still|further|even|smaller)\b/i;
 
 /** What people say beside their wishes as often as in them. */
@@ -64,6 +67,7 @@ export class Editor {
   /** Carries out wishes and refusals. */
   carryOut(deeds: readonly Clause[]): void {
     const { message, changes } = this;
+    this.#keepLast();
     hide(message, changes);
     const [refusals, wishes] = [true, false].map((isNot) =>
       deeds.filter(({ stance }) => (stance.label === 'dont') === isNot),
@@ -73,6 +77,19 @@ export class Editor {
     for (const clause of wishes) this.#want(clause);
     for (const clause of refusals) this.#reject(clause);
     if (this.draft.lengthBefore === 0) this.#readImplied();
+  }
+
+  /** "Always keep the last page": where documents differ in length, that one has no number. */
+  #keepLast(): void {
+    const { changes, message } = this;
+    for (const term of message.terms) {
+      const said = message.text.slice(term.start, term.end);
+      if (term.kind !== 'pages' || !/\b(?:last|final)\b/i.test(said)) continue;
+      if (!KEPT.test(saidWith(term, message.text))) continue;
+      changes.used.add(term);
+      changes.told.push(NO_LAST);
+      changes.isUnsure = true;
+    }
   }
 
   /** Adds the step that a clause wants, or changes the one that stands. */
@@ -88,13 +105,13 @@ export class Editor {
     const pages = clause.terms.filter(({ kind }) => kind === 'pages' || kind === 'cut');
     // "Only page 4, as a picture"
     if (pages.length > 0 && draft.ids.some((id) => PAGE_STEPS.includes(id))) return;
+    // "Always keep the last page" deletes no other.
+    if (pages.length > 0 && pages.every((term) => changes.used.has(term))) return;
     if (label === 'split-pdf') this.#add(label, clause);
     else {
       const listed = draft.valuesAt(draft.indexOf(label))['pageIndices']?.split(',') ?? [];
       // "Page 1 has the map on it, keep that"
-      const kept = pages.filter(
-        (term) => isSpared(term, message.text) || (SPARES.test(message.text) && listed.includes(term.value)),
-      );
+      const kept = pages.filter((term) => isSpared(term, message.text) || (listed.length > 0 && this.#isKept(term)));
       if (listed.length > 0) spare(kept, message.text, changes);
       this.#add(label, { ...clause, terms: pages.filter((term) => !kept.includes(term)).map((p) => without(p, kept)) });
       for (const term of pages) changes.used.add(term);
@@ -109,7 +126,9 @@ export class Editor {
     const keeps = label === 'merge-pdfs' ? /\bkeep (?:\w+ ){0,2}merg/i : KEEPS;
     if (label === 'redact-pdf' || editByPlace(clause, changes)) return;
     if (label === 'delete-pages') {
-      spare(clause.terms, message.text, changes);
+      // "They are on page 4 now, 2 can stay"
+      const kept = clause.terms.filter((term) => isSpared(term, message.text));
+      spare(kept.length > 0 ? kept : clause.terms, message.text, changes);
       return;
     }
     // "JPEG is better, not all pages"
@@ -223,6 +242,12 @@ export class Editor {
     changes.touched.push(id);
   }
 
+  /** Whether somebody wants to keep a page, rather than "the rest". */
+  #isKept(term: Term): boolean {
+    const { text } = this.message;
+    return KEEPS.test(saidWith(term, text)) || KEEPS_THEM.test(text);
+  }
+
   /** "It's in German": the step that has such a setting is meant. Answers whether nothing is left to understand. */
   #place(term: Term, clause: Clause): boolean {
     const { changes, draft } = this;
@@ -234,6 +259,8 @@ export class Editor {
       rowOf(id)?.takes?.[kind] !== undefined && changes.stands(id) && !FINDERS.includes(id);
     const standing = [...new Set(draft.ids.filter(takes))];
     const row = rowOf(changes.touched.findLast(takes) ?? (standing.length === 1 ? standing[0] : undefined) ?? '');
+    // "Page 3 must stay", "1 and 2 are needed, keep them"
+    if (kind === 'pages' && row?.id === 'delete-pages' && this.#isKept(term)) return false;
     if (row && (!ASIDE.has(kind) || changes.touched.includes(row.id))) {
       changes.grow(draft.indexOf(row.id), changes.valuesFor(row, [term], clause), clause);
       return true;

@@ -52,6 +52,14 @@ export const WHICH_PAGES: QuestionRow = {
   ),
   typed: 'pages #',
 };
+/** "Our logo, but not on page 1" */
+export const OTHER_PAGES: QuestionRow = {
+  ...ask(
+    'No step can leave out single pages: it takes all of them, or those whose numbers you name. Which ones?',
+    ...['All pages', 'Page 2', 'Pages 2 and 3'].map((each) => option(each)),
+  ),
+  typed: 'pages #',
+};
 export const WHICH_NUMBER: QuestionRow = {
   ...ask(
     'Pages go by their numbers here: which number does that page have?',
@@ -137,7 +145,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
+  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, OTHER_PAGES, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
 ];
 
 const NOT_NOW = option('Not now', '', '');

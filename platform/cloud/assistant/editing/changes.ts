@@ -1,6 +1,6 @@
 import type { Draft } from '../draft';
 import * as notes from '../notes';
-import { HOW_MANY_PAGES, WHICH_NUMBER, WHICH_PAGES } from '../questions';
+import { HOW_MANY_PAGES, OTHER_PAGES, WHICH_NUMBER } from '../questions';
 import type { QuestionRow } from '../questions';
 import type { Clause } from '../reading/clauses';
 import type { Term } from '../reading/terms';
@@ -70,7 +70,8 @@ export class Changes {
       if (name === undefined || this.used.has(term)) continue;
       this.used.add(term);
       // "Our logo, but not on page 1": the others have to be named.
-      if (term.isRejected && term.kind === 'pages' && PAGE_STEPS.includes(row.id)) this.question ??= WHICH_PAGES;
+      if (term.isRejected && term.kind === 'pages' && PAGE_STEPS.includes(row.id) && !this.#leaveOut(row, term))
+        this.question ??= OTHER_PAGES;
       if (term.isRejected) continue;
       this.#comment(row, term);
       if (!name) continue;
@@ -93,6 +94,16 @@ export class Changes {
       this.#given.add(`${row.id} ${name}`);
     }
     return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value === NONE ? '' : value]));
+  }
+
+  /** Takes a page out of those that a step names. Answers whether any are left. */
+  #leaveOut({ id }: StepRow, { value }: Term): boolean {
+    const at = this.draft.indexOf(id);
+    const old = this.draft.valuesAt(at)['pageIndices'];
+    if (!old) return false;
+    const left = old.split(',').filter((page) => !value.split(/[|,]/).includes(page));
+    this.draft.update(at, { pageIndices: left.join(',') });
+    return left.length > 0;
   }
 
   /** What the person has to know about a value. */

@@ -1,4 +1,5 @@
 import { ALL_RIGHTS } from '../reading/rights';
+import { TOGETHER } from '../context';
 import type { Term } from '../reading/terms';
 import type { StepRow, Values } from '../steps';
 
@@ -38,7 +39,7 @@ export function settingOf(
   if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
   if (kind !== 'pages') return value;
   if (id === 'split-pdf')
-    return /\b(?:only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
+    return /\b(?:together|only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
       text,
     )
       ? value.replaceAll('|', ',')
@@ -57,6 +58,22 @@ export function grownBy(row: StepRow, standing: Values, values: Values, { text }
     Object.entries(values).map(([name, value]) => {
       const old = standing[name];
       if (!old || !value || !row.lists?.includes(name) || INSTEAD.test(text)) return [name, value];
+      // "1 and 2 belong together": they leave the files that they were in.
+      const taken = row.id === 'split-pdf' && TOGETHER.test(text) ? value.split(/[|,]/) : [];
+      const others = old.split(joint).map((part) =>
+        part
+          .split(',')
+          .filter((page) => !taken.includes(page))
+          .join(),
+      );
+      if (taken.length > 0)
+        return [
+          name,
+          [value, ...others]
+            .filter(Boolean)
+            .sort((a, b) => Number.parseInt(a, 10) - Number.parseInt(b, 10))
+            .join(joint),
+        ];
       return [name, [...new Set([...old.split(joint), ...value.split(joint)])].join(joint)];
     }),
   );

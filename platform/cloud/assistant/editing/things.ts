@@ -105,7 +105,8 @@ export function spare(kept: readonly Term[], text: string, changes: Changes): vo
     if (rest.length === old.length) continue;
     for (const term of named) changes.used.add(term);
     changes.touched.push(id);
-    if (rest.length > 0) draft.update(at, { [list]: rest.join(',') });
+    // "They are on page 4 now, 2 can stay": the step keeps its place for the pages that may follow.
+    if (rest.length > 0 || id === 'delete-pages') draft.update(at, { [list]: rest.join(',') });
     else draft.remove(at);
   }
   if (!FINDERS.some(changes.stands)) changes.drop('redact-pdf');

@@ -38,6 +38,11 @@ const MORE = new RegExp(
   `(?<=\\bpages?\\b[^\\n]{0,200})\\b(?:${RUN}(?:(?:,| and|,? ?&)+ ${RUN})+|\\d{1,3} ?(?:-|–|to) ?\\d{1,3}|(?<=\\b(?:except|not|keep|leave|only) )\\d{1,3})\\b${NO_COUNT}`,
   'gi',
 );
+/** "On every page but the first" */
+const MORE_PLACES = new RegExp(
+  `(?<=\\bpages?\\b[^.\\n]{0,60})\\bthe (?:${ORDINAL})\\b(?= ?(?:$|[.,;!?)\\n]|please|pls|thanks))`,
+  'gi',
+);
 /** "18 as well", "no, 3 and 4", beside steps that have pages already. */
 const BARE = new RegExp(
   `(?<=^|[\\s(])${RUN}(?:(?:,| and|,? ?&)+ ${RUN})*\\b${NO_COUNT}(?!\\w|[.,]\\d|(?: \\p{L}{3,})? \\p{L}{3,}s\\b)`,
@@ -90,7 +95,7 @@ export function pagesIn(text: string, hasPages: boolean): Term[] {
     ...found(FIRST_SOME, ([, count = '']) => range(0, placeOf(count))),
     ...LISTS.flatMap((list) => found(list, ([all]) => groupsIn(all))),
     ...found(COVER, () => '0'),
-    ...found(MORE, ([all]) => groupsIn(all)),
+    ...[MORE, MORE_PLACES].flatMap((list) => found(list, ([all]) => groupsIn(all))),
     ...(hasPages ? found(BARE, ([all]) => groupsIn(all)) : []),
   ];
 }

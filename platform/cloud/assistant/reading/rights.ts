@@ -7,7 +7,7 @@ const RIGHTS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
   [['copy'], /\bcop(?:y|ied)/i],
   [['form'], /\bfill|\bsign/i],
   [['annotate'], /\bcomment|\bannotat/i],
-  [['modify', 'annotate', 'form', 'assemble'], /\b(?:chang|edit|modif|alter)/i],
+  [['modify', 'annotate', 'form', 'assemble'], /\b(?:chang|edit|modif|alter|fiddl|tamper|mess)/i],
 ];
 export const ALL_RIGHTS = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'];
 
@@ -15,6 +15,7 @@ const OBJECT = `(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their
 const DEEDS = [
   '(?:open(?:ing)?|read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b(?: (?:it|them|this|(?:the|my|our|their) \\w+))?',
   `(?:print(?:s|ing|ed)?|cop(?:y|ies|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:s|ing|ed)?|chang(?:es?|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate)\\b${OBJECT}(?! (?:the|their|its|my|our) (?:fields?|answers?|forms?|entries|comments?|(?:pass|pw)\\w*|title|author)\\b)(?! (?:otherwise|(?:anything )?else)\\b)`,
+  `(?:fiddl|tamper|mess)\\w*(?: (?:about|around))? with\\b${OBJECT}`,
   'fill(?:ing)?(?: it| them)?(?: in| out)?(?: (?:the|their))?(?: (?:form fields|forms?|fields))?',
   'sign(?:ing)?\\b(?: (?:it|them))?',
 ];

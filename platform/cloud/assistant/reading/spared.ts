@@ -9,12 +9,13 @@ export const SPARES =
 const BORDER = /[.,;:!?()\n]+(?=\s|$)|\s(?=(?:but|except|unless|because|so|since|apart|other|instead|if)\s)/g;
 
 /** Whether the words around a thing want it to stay. */
-export function isSpared({ start, end }: Term, text: string): boolean {
+export const isSpared = (term: Term, text: string): boolean => SPARES.test(saidWith(term, text));
+
+/** The words around a thing, up to where the next saying begins. */
+export function saidWith({ start, end }: Term, text: string): string {
   const borders = [...text.matchAll(BORDER)].map(({ index }) => index);
-  return SPARES.test(
-    text.slice(
-      borders.findLast((at) => at <= start) ?? 0,
-      borders.find((at) => at >= end),
-    ),
+  return text.slice(
+    borders.findLast((at) => at <= start) ?? 0,
+    borders.find((at) => at >= end),
   );
 }

@@ -80,6 +80,12 @@ const BEFORE_PAGES: readonly Row[] = [
     new RegExp(`(?<!\\b(?:be|as|go|to)(?: the)? )\\b(${PLACE}) (?:step|thing)\\b`, 'gi'),
     ([, word = '']) => String(placeOf(word)),
   ],
+  // "Contracts are between 4 and 20 pages" says how long they are, not which pages.
+  [
+    'aside',
+    /\b(?:between|about|around|up to|at least|has|have|are|is|with) \d+(?: ?(?:and|to|or|-|–) ?\d+)? pages\b/gi,
+    '',
+  ],
   // "The March one", "number 7": a single document among many.
   [
     'some',
@@ -148,6 +154,9 @@ export const REGRET =
 /** Of these, a step takes one at a time: "German, not Dutch". */
 const SINGLE: readonly TermKind[] = ['conformance', 'language', 'level', 'quality'];
 const NOT = /(?:\b(?:not|instead of|rather than)|n['’]t)(?: (?:the|in|from|an?|\p{L}+))? $/iu;
+/** "Not on the first page", "no logo on page 3", but not "no need for page 3" */
+const NOT_ON =
+  /\b(?:not|never|except|without|apart from|other than|(?:all|every\w*)(?: pages?)? but|no (?!one|need)\w+)(?: (?!needs?\b|wants?\b)[\w'’]+){0,3} $/i;
 /** What the steps that stand can take more of. */
 export interface Known {
   readonly hasPassword: boolean;
@@ -185,7 +194,7 @@ export function termsIn(text: string, { hasPassword, hasPages, names }: Known): 
   namesIn(text).forEach(add);
   const isRejected = ({ kind, start }: Term): boolean =>
     (SINGLE.includes(kind) && NOT.test(text.slice(0, start))) ||
-    (kind === 'pages' && /\b(?:not|except|without|apart from)(?: on| for)? $/i.test(text.slice(0, start)));
+    (kind === 'pages' && NOT_ON.test(text.slice(0, start)));
   // "Pages 3 to 5, no sorry, 3 to 6"
   const regret = REGRET.exec(text)?.index ?? 0;
   const isReplaced = ({ kind, start }: Term): boolean =>

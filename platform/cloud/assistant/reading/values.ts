@@ -40,7 +40,7 @@ const AS_KEY =
 
 /** Politeness, and words that only point at the documents, end a value. */
 const TAIL =
-  /\s+(?:(?:please|pls|plz|instead|thanks|thank you|thx|now|too|as well|everywhere)|(?:on|for|in|into|of|to) (?:all|every|each|both|these|them|those|it|my|the (?:files?|properties|documents?|info))\b.*|(?:that|which|who) .*)$/i;
+  /\s+(?:(?:please|pls|plz|instead|thanks|thank you|thx|now|too|as well|everywhere)|(?:on|for|in|into|of|to) (?:all|every|each|both|these|them|those|it|my|the (?:files?|properties|documents?|info))\b.*|(?:that(?:['’]?s)?|which|who) .*)$/i;
 
 /** What a text gives by its key. A value reaches to the end of its phrase, or else it isn't taken. */
 export function valuesIn(text: string, hasPassword: boolean): Term[] {
