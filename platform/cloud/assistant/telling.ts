@@ -158,7 +158,11 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
     ? { ...say('I’m not sure what you mean.'), question }
     : limit
       ? say(textOn(limit))
-      : say('I didn’t understand that.', textOn('Something else'));
+      : say(
+          'I didn’t understand that.',
+          textOn('Something else'),
+          ...(draft.length > 0 ? ['To start the steps that are there, press “Run workflow”, or say “run it”.'] : []),
+        );
 }
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */

@@ -62,7 +62,7 @@ export const ANSWERS: Texts = {
   'Is blacked-out text really gone?':
     'Nobody can bring blacked-out text back: it is removed from the result, not just covered. Only your own file still has it.',
   'What is found and blacked out?':
-    'The kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled. Some are missed, above all in scans: look the results through, and tell me what is left.',
+    'Something may be missed, above all in scans: look the results through, and tell me what is left. What is searched for are the kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled.',
   'Which password is it?':
     'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it: if you don’t know it any more, type a new one in the step’s settings, and run it again.',
   'Who can open the files?':
