@@ -16,6 +16,8 @@ const LIGHT = 215;
 
 /** What lies on the ground of a page, which a sheet lacks. Of a scan it is what nobody could read. */
 export function looseThings({ content, parts, ground, running }: PageTree): (Figure | Box)[] {
+  // Nobody could read a word of it: it is one picture.
+  if (ground && content.words.length === 0) return [ground];
   const { paper, objects = [] } = ground ?? {};
   if (ground && paper) {
     const blocks = parts.flat().flatMap((column) => column.blocks.filter(({ kind }) => kind !== 'figure'));

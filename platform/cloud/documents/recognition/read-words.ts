@@ -5,7 +5,7 @@ import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
 import { around, heightOf, holds, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
 import { median } from '../usual-values';
-import { withBullets } from './bullets';
+import { isRound, withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
@@ -13,7 +13,7 @@ import { flatPicture } from './page-image';
 import { cutOut, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
-import { surestWords } from './surest-words';
+import { QUICK_MODEL, surestWords } from './surest-words';
 import { linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
@@ -68,14 +68,15 @@ export async function readWords(
 ): Promise<WordLayer | undefined> {
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
-  let page = await runTesseract([picture], dpi, model, 'columns');
+  const first = isAnew ? QUICK_MODEL : model;
+  let page = await runTesseract([picture], dpi, first, 'columns');
   const turns = await turnsOf(page.document);
   const upright = turns === 0 ? scan : await flatPicture(imageOf(scan).rotate(turns * 90));
   if (turns !== 0) {
     ({ picture, lines } = cleanPicture(upright));
-    page = await runTesseract([picture], dpi, model, 'upright columns');
+    page = await runTesseract([picture], dpi, first, 'upright columns');
   }
-  const read = isAnew ? await surestWords(page.words[0] ?? [], picture, dpi) : page.words[0];
+  const read = isAnew ? await surestWords(page.words[0] ?? [], picture, dpi, model) : page.words[0];
   if (!read) return undefined;
   const spots = spotsIn(picture, INK);
   const found = await withLooseWords(read, spots, picture, dpi, model);
@@ -90,7 +91,7 @@ export async function readWords(
     model,
     marksDoubt,
   });
-  const looks = looksOf(checked, upright, picture, spots);
+  const looks = looksOf(isAnew ? checked.map((word) => withFullStop(word, spots)) : checked, upright, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
     document: await textLayer(page.document, looks, isConverted ? lines : [], dpi, isAnew),
@@ -220,6 +221,14 @@ const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
   /^(?:\D\d|\d\D)$/.test(word.text) && spots.filter((spot) => holds(word, spot)).length === 1
     ? { ...word, text: word.text.replace(/\D/, '') }
     : word;
+
+/** Typewriters set their full stops so low that they are read as commas. */
+function withFullStop(word: Word, spots: readonly Spot[]): Word {
+  const last = spots
+    .filter((spot) => word.text.endsWith(',') && holds(word, spot))
+    .reduce<Spot | undefined>((right, spot) => (right && right.x1 > spot.x1 ? right : spot), undefined);
+  return last && isRound(last) ? { ...word, text: word.text.replace(/,$/, '.') } : word;
+}
 
 /** An “i” whose dot is faint is a letter of Turkish, which has others of its own as well. */
 const withDots = (words: readonly Word[]): Word[] =>

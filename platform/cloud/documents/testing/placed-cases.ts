@@ -126,6 +126,13 @@ const partOf = (file: Buffer, name: string): string => strFromU8(unzipSync(file)
 const textsIn = (xml: string, paragraph: RegExp): string[] =>
   Array.from(xml.matchAll(paragraph), ([own]) => own.replace(/<[^>]+>/g, '')).filter(Boolean);
 
+const GERMAN = [
+  'Sehr geehrte Frau Müller,',
+  'Über die neue Brücke am Hafen freuen sich alle.',
+  'Wir möchten Sie für den Abend einladen.',
+  'Mit freundlichen Grüßen',
+];
+
 export const PLACED_CASES: MethodCase[] = [
   {
     name: 'text of another font stands where it stood, on what was behind it',
@@ -180,6 +187,15 @@ export const PLACED_CASES: MethodCase[] = [
       const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml').replace(/<[^>]+>/g, '');
       assert.match(body, /Margaret Ellison paid invoice/);
       assert.doesNotMatch(body, /Margarct/);
+    },
+  },
+  {
+    name: 'a German scan keeps its accents',
+    method: 'to-docx',
+    document: () => scannedDocument([{ lines: GERMAN }]),
+    judge: ([result]) => {
+      const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml').replace(/<[^>]+>/g, ' ');
+      for (const word of ['Über', 'Brücke', 'für', 'Müller', 'möchten']) assert.match(body, new RegExp(word));
     },
   },
   {
