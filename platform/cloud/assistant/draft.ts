@@ -212,7 +212,7 @@ export class Draft {
       const old = this.#before[was ?? -1]?.values ?? {};
       const parameters = Object.fromEntries(Object.entries(values).filter(([name, value]) => old[name] !== value));
       const isChanged = Object.keys(parameters).length > 0;
-      const settings = settingsInWords(this.blockOf(id) ?? {}, parameters);
+      const settings = settingsInWords(this.blockOf(id) ?? {}, parameters, was !== undefined);
       const inWords = `${named(step)}${settings && ` (${settings})`}`;
       if (was === undefined) {
         const place = index < now.length && { index };
