@@ -1,7 +1,7 @@
 import { widthOf } from '../reading/area';
 import { runningText } from '../reading/paragraphs';
 import type { PlacedWord, TextLine } from '../reading/text-lines';
-import { TOLERANCE, drawnWidth, gapBefore, roomFor, spacingFor, wrappedLines } from './line-ends';
+import { TOLERANCE, drawnWidth, gapBefore, roomFor, spacingFor, withBlanks, wrappedLines } from './line-ends';
 
 type AnyLine = TextLine & { size: number };
 
@@ -30,9 +30,10 @@ const UNSEEN = 0.03;
 
 /** Spaces the letters so that the paragraph is as wide as it was, and its lines end with the same words. */
 export function fitText(
-  { lines, left }: { lines: readonly AnyLine[]; left: number },
+  { lines: given, left }: { lines: readonly AnyLine[]; left: number },
   { room, isRagged = false, hyphen }: Wanted,
 ): FittedText {
+  const lines = withBlanks(given);
   const words = runningText(lines, hyphen);
   const [first] = lines;
   if (!first) return { words, spacing: 0, lineCount: 0, room };

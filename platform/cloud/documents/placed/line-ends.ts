@@ -13,6 +13,22 @@ export const drawnWidth = (word: PlacedWord): number =>
   word.script ? widthOf(word) : (newWidth(word) ?? widthOf(word));
 export const gapBefore = (word: PlacedWord): number => (word.isJoined ? 0 : blankWidth(word));
 
+/** In blanks: from here on, white between two words is there on purpose. */
+const WIDE = 2;
+
+/** A single line as one types it: white that is wider than a blank is several of them. */
+export const withBlanks = <T extends { words: readonly PlacedWord[] }>(lines: readonly T[]): T[] =>
+  lines.map((line) => (lines.length > 1 ? line : { ...line, words: line.words.flatMap(blanksBefore) }));
+
+function blanksBefore(word: PlacedWord, index: number, words: readonly PlacedWord[]): PlacedWord[] {
+  const last = words[index - 1];
+  const count = last && !word.tab && !word.isJoined && !word.script ? (word.x0 - last.x1) / blankWidth(word) : 0;
+  if (!last || count < WIDE) return [word];
+  // One more stands between any two words.
+  const text = ' '.repeat(Math.round(count) - 1);
+  return [{ ...word, x0: last.x1, x1: word.x0, text, isJoined: true, line: undefined, isMarked: false }, word];
+}
+
 interface Room {
   width: number;
   /** How much further right the first line begins. */

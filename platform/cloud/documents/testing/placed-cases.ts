@@ -18,6 +18,14 @@ const ROWS = [
   ['Tug', '240.00'],
 ];
 const LIST = ['Dues are paid in October', 'Pilots are ordered a day before'];
+/** The heads of columns, further apart than words and closer than a tab. */
+const HEADS: [x: number, y: number, text: string, size: number][] = [
+  [50, 100, 'Day', 10],
+  [82, 100, 'Arrival', 10],
+  [130, 100, 'Berth', 10],
+  [170, 100, 'Departure', 10],
+  [230, 100, 'Remarks', 10],
+];
 const SENTENCE = [
   'The harbour was surveyed in spring, and all ships that',
   'came in since then have found more water than the',
@@ -289,6 +297,22 @@ export const PLACED_CASES: MethodCase[] = [
         texts.filter((text) => /[a-z].*QZ/.test(text)),
         [],
       );
+    },
+  },
+  {
+    name: 'wide white within a line stays as wide, and its words are no wider than they were',
+    method: 'to-docx',
+    document: () => drawnDocument([{ texts: HEADS }, { grounds: [[0, 0, 595, 60]], texts: HEADS }]),
+    judge: async ([result]) => {
+      const shown = await converted(result?.bytes ?? Buffer.alloc(0), 'docx', 'pdf');
+      for (const page of [0, 1]) {
+        const words = wordsOn(shown, page);
+        const places = HEADS.map(([, , text]) => Math.round(words.find((word) => word.text === text)?.x0 ?? 0));
+        assert(
+          HEADS.every(([x], index) => Math.abs((places[index] ?? 0) - x) < 3),
+          `page ${page + 1}: ${places.join()}`,
+        );
+      }
     },
   },
   {

@@ -4,7 +4,7 @@ import type { Paragraph } from '../reading/paragraphs';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { SOFT_HYPHEN } from '../placed/letter-widths';
-import { TOLERANCE, drawnWidth, gapBefore } from '../placed/line-ends';
+import { TOLERANCE, drawnWidth, gapBefore, withBlanks } from '../placed/line-ends';
 
 interface BrokenText {
   words: PlacedWord[];
@@ -27,7 +27,7 @@ const MOST_ROOM = 20;
 export function brokenText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>): BrokenText {
   const { x0, x1 } = around(lines);
   const slack = 1 + TOLERANCE * (x1 - x0);
-  const own = lines.map((line) => {
+  const own = withBlanks(lines).map((line) => {
     const start = align === 'center' ? x0 : line.x0;
     const [width, letters] = [
       widthOfWords(line.words),
