@@ -32,11 +32,12 @@ export function strokesIn(fontOf: (letter: string) => number | undefined, isEven
   const found = (['l', 'i', 'I'] as const).flatMap((letter) => {
     const font = fontOf(letter);
     const drawn = font === undefined ? undefined : drawnStroke(font, letter);
-    if (!drawn) return [];
+    if (font === undefined || !drawn) return [];
     // The foot of a small capital.
     if (letter === 'l' && drawn.width > WIDE) return [];
-    const areCapitals = letter === 'i' && drawn.figures === 1;
-    const kind = areCapitals ? 'I' : letter;
+    const isCapital = letter === 'i' && drawn.figures === 1;
+    const areCapitals = isCapital && !isSameDrawing(font, 'i', 'I');
+    const kind = isCapital ? 'I' : letter;
     const { leastFill, plain, withSerifs } = STROKES[kind];
     const isPlain = drawn.fill > leastFill;
     const isBold = drawn.thickness > (isPlain ? plain : withSerifs) * (isEven ? EVEN : 1);
@@ -62,11 +63,32 @@ interface Stroke {
   figures: number;
 }
 
-/** Undefined where a font only has a picture of the letter. */
-function drawnStroke(font: number, letter: string): Stroke | undefined {
+/** In letter sizes, without the white beside it; undefined where a font only has a picture of the letter. */
+export function drawnSides(font: number, letter: string): [width: number, height: number] | undefined {
+  const points = pointsOf(font, letter);
+  return points.length === 0 ? undefined : [reachOf(points.map(({ x }) => x)), reachOf(points.map(({ y }) => y))];
+}
+
+/** Whether a font has one drawing for both, such as a capital that it also calls a small letter. */
+export function isSameDrawing(font: number, a: string, b: string): boolean {
+  const [one, other] = [pointsOf(font, a), pointsOf(font, b)];
+  return (
+    one.length > 0 &&
+    one.length === other.length &&
+    one.every(({ x, y }, index) => x === other[index]?.x && y === other[index].y)
+  );
+}
+
+interface Point {
+  x: number;
+  y: number;
+  isFirst: boolean;
+}
+
+function pointsOf(font: number, letter: string): Point[] {
   const path = lib.FPDFFont_GetGlyphPath(font, letter.codePointAt(0) ?? 0, 1);
   const count = path === 0 ? 0 : lib.FPDFGlyphPath_CountGlyphSegments(path);
-  const points = Array.from({ length: Math.max(0, count) }, (_, index) => {
+  return Array.from({ length: Math.max(0, count) }, (_, index) => {
     const segment = lib.FPDFGlyphPath_GetGlyphPathSegment(path, index);
     const [x = 0, y = 0] = scratch(8, (p) => {
       lib.FPDFPathSegment_GetPoint(segment, p, p + 4);
@@ -74,6 +96,10 @@ function drawnStroke(font: number, letter: string): Stroke | undefined {
     });
     return { x, y, isFirst: lib.FPDFPathSegment_GetType(segment) === MOVE };
   });
+}
+
+function drawnStroke(font: number, letter: string): Stroke | undefined {
+  const points = pointsOf(font, letter);
   const height = reachOf(points.map(({ y }) => y));
   const frames = SLANTS.map((slant) => ({ slant, width: reachOf(points.map(({ x, y }) => x - slant * y)) }));
   const { slant, width } = frames.reduce((best, frame) => (frame.width < 0.999 * best.width ? frame : best));
@@ -86,7 +112,7 @@ function drawnStroke(font: number, letter: string): Stroke | undefined {
 const reachOf = (places: readonly number[]): number => Math.max(...places) - Math.min(...places);
 
 /** Of all figures together; curves count as the lines between their points. */
-function areaOf(points: readonly { x: number; y: number; isFirst: boolean }[]): number {
+function areaOf(points: readonly Point[]): number {
   let [sum, first] = [0, points[0]];
   points.forEach((point, index) => {
     if (point.isFirst) first = point;

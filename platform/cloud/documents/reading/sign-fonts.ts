@@ -1,6 +1,8 @@
 import { fontName } from '../page-objects';
-import { direct, lib } from '../pdfium';
+import { direct, lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import { near } from './area';
+import { drawnSides, isSameDrawing } from './letter-strokes';
 
 /** Fonts of signs that everybody types with the letters of a keyboard. */
 const [SIGN_FONT, KNOWN_FONT] = [/(?:web|wing)dings/i, /wingdings(?!.?[23])/i];
@@ -13,22 +15,54 @@ const SIGNS: ReadonlyMap<number, string> = new Map(
     ...{ 0xd8: '➢', 0xdf: '←→↑↓', 0xe8: '➔', 0xfb: '✗✓☒☑' },
   }).flatMap(([first, signs]) => Array.from(signs, (sign, at) => [Number(first) + at, sign] as const)),
 );
+/** In letter sizes. */
+const SAME = 0.005;
 /** Stands for a sign that can only be drawn. */
 const DRAWN = '\uFFFD';
 
 /** The page's letters, with what people see in place of the keys that type it: a box instead of a “q”. */
 export function shownCharacters(page: PdfPage): Character[] {
   const characters = page.characters();
-  const names = new Map<number, string>();
+  const fonts = new Map<number, { font: number; name: string }>();
+  const capitals = new Map<string, readonly [number, number] | undefined>();
   return page.withText((text) =>
     characters.map((character) => {
       if (!TYPED.test(character.text)) return character;
       const object = direct.FPDFText_GetTextObject(text, character.index);
-      const name = names.get(object) ?? fontName(lib.FPDFTextObj_GetFont(object));
-      names.set(object, name);
-      if (!SIGN_FONT.test(name)) return character;
+      const { font, name } = fonts.get(object) ?? fontOf(object);
+      fonts.set(object, { font, name });
+      if (!SIGN_FONT.test(name)) {
+        const key = `${font} ${character.text}`;
+        if (!capitals.has(key)) capitals.set(key, capitalFor(font, character.text));
+        const sides = capitals.get(key);
+        return sides && isDrawnSo(text, character, sides)
+          ? { ...character, text: character.text.toUpperCase() }
+          : character;
+      }
       const sign = KNOWN_FONT.test(name) ? SIGNS.get(character.text.charCodeAt(0) & 0xff) : undefined;
       return { ...character, text: sign ?? DRAWN };
     }),
   );
+}
+
+function fontOf(object: number): { font: number; name: string } {
+  const font = lib.FPDFTextObj_GetFont(object);
+  return { font, name: fontName(font) };
+}
+
+/** The sides of the capital that the font also calls a small letter: some texts are typed small and set in capitals. */
+function capitalFor(font: number, letter: string): [number, number] | undefined {
+  const capital = letter.toUpperCase();
+  const isSmall = capital !== letter && capital.length === 1;
+  return isSmall && isSameDrawing(font, letter, capital) ? drawnSides(font, capital) : undefined;
+}
+
+/** The font may have the small letter as well. */
+function isDrawnSo(text: number, { index, ink, size }: Character, [width, height]: readonly [number, number]): boolean {
+  const [a = 0, b = 0, c = 0, d = 0] = scratch(24, (p) =>
+    lib.FPDFText_GetMatrix(text, index, p) ? readFloats(p, 4) : [],
+  );
+  const sides = [ink[2] - ink[0], ink[3] - ink[1]] as const;
+  const [across, up] = Math.abs(a) > Math.abs(b) ? sides : [sides[1], sides[0]];
+  return near(across / (size * Math.hypot(a, b)), width, SAME) && near(up / (size * Math.hypot(c, d)), height, SAME);
 }

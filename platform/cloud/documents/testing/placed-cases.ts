@@ -316,6 +316,28 @@ export const PLACED_CASES: MethodCase[] = [
     },
   },
   {
+    name: 'letters are those that people see, where a text was typed small and set in capitals',
+    method: 'to-docx',
+    document: () => {
+      const letters = ['G', 'A', 'T', 'E'].map((letter) => {
+        const [drawn, typed] = [letter, letter.toLowerCase()].map((sign) => sign.charCodeAt(0).toString(16));
+        return `<${drawn}> <00${typed}>`;
+      });
+      const codes = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange 4 beginbfchar ${letters.join(' ')} endbfchar endcmap`;
+      const text = 'BT /F 20 Tf 60 700 Td (GATE OF LOCKS) Tj 0 -40 Td (The late gate) Tj ET';
+      const pdf = pagesOf(['[0 0 595 842]', text]).toString('latin1');
+      const told = pdf.replace('/WinAnsiEncoding', '/WinAnsiEncoding/ToUnicode 9 0 R');
+      const stream = `9 0 obj <</Length ${codes.length}>>stream\n${codes}\nendstream\nendobj\ntrailer`;
+      return Promise.resolve(Buffer.from(told.replace('trailer', stream), 'latin1'));
+    },
+    judge: ([result]) => {
+      const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml');
+      const text = body.replace(/<[^>]+>/g, '');
+      assert.match(text, /GATE OF LOCKS.*The late gate/);
+      assert.doesNotMatch(body, /smallCaps/);
+    },
+  },
+  {
     name: 'a word that something cuts off stays whole, and those behind the cut are left out',
     method: 'to-docx',
     document: () => {
