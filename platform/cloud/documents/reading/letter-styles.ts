@@ -19,12 +19,13 @@ export interface Style {
 export function stylesIn(text: number, characters: readonly Character[]): (character: Character) => Style | undefined {
   const fonts = new Map<string, ShownFont>();
   const texts = new Map<number, ReturnType<typeof readText>>();
-  for (const { text: letter, index } of characters) {
+  for (const character of characters) {
+    const { text: letter, index } = character;
     if (!letter.trim()) continue;
     const object = direct.FPDFText_GetTextObject(text, index);
     const own = texts.get(object) ?? readText(text, index, object, fonts);
     texts.set(object, own);
-    own.shown.add(letter, own.handle, own.stretch);
+    own.shown.add(letter, own.handle, own.stretch, drawnWidth(character, own.scale));
   }
   const styles = new Map(
     [...texts].map(([object, { shown, color, scale, isInvisible }]): [number, Style] => {
@@ -37,6 +38,12 @@ export function stylesIn(text: number, characters: readonly Character[]): (chara
     }),
   );
   return ({ index }) => styles.get(direct.FPDFText_GetTextObject(text, index));
+}
+
+/** With the white beside it, in letter sizes; undefined where its box doesn't tell. */
+function drawnWidth({ box, ink, angle, size }: Character, scale: number): number | undefined {
+  const isTold = Math.abs(Math.sin(angle)) < 0.01 && box[3] - box[1] > ink[3] - ink[1];
+  return isTold && size * scale > 0 ? (box[2] - box[0]) / (size * scale) : undefined;
 }
 
 function readText(text: number, index: number, object: number, fonts: Map<string, ShownFont>) {

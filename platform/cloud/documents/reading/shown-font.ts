@@ -16,7 +16,7 @@ const [LEAST, MOST] = [0.4, 1.6];
 /** A font of the document, as far as a page shows its letters. */
 export class ShownFont {
   /** How often each is drawn, how wide it is, in letter sizes, and by which part of the font. */
-  readonly #letters = new Map<string, { count: number; width: number; part: number }>();
+  readonly #letters = new Map<string, { count: number; width: number; part: number; isFound: boolean }>();
   #like: Omit<Font, 'color'> | undefined;
 
   constructor(
@@ -24,10 +24,17 @@ export class ShownFont {
     private readonly isBolder: boolean,
   ) {}
 
-  /** `stretch` is by how much wider than its font has it the text draws the letter. */
-  add(letter: string, part: number, stretch: number): void {
-    const known = this.#letters.get(letter) ?? { count: 0, width: stretch * widthIn(part, letter), part };
+  /** `stretch` is by how much wider than its font has it the text draws the letter, `drawn` how wide, where that shows. */
+  add(letter: string, part: number, stretch: number, drawn?: number): void {
+    const known = this.#letters.get(letter) ?? this.#measured(letter, part, stretch, drawn);
     this.#letters.set(letter, { ...known, count: known.count + 1 });
+  }
+
+  /** Some fonts don't tell which of their signs is the letter: the library answers with that for unknown ones. */
+  #measured(letter: string, part: number, stretch: number, drawn?: number) {
+    const told = stretch * widthIn(part, letter);
+    const width = drawn ?? told;
+    return { count: 0, width, part, isFound: near(told, width, SAME) };
   }
 
   /** The font of everybody's machine that is most like it, and how wide its letters have to be to take the same room. */
@@ -39,7 +46,10 @@ export class ShownFont {
     const [{ part = 0 } = {}] = this.#letters.values();
     const flags = lib.FPDFFont_GetFlags(part);
     const isEven = this.#isEven();
-    const strokes = strokesIn((letter) => this.#letters.get(letter)?.part, isEven);
+    const strokes = strokesIn((letter) => {
+      const known = this.#letters.get(letter);
+      return known?.isFound ? known.part : undefined;
+    }, isEven);
     const isPlain =
       strokes?.isPlain ??
       (/sans|arial|helvet|gothic/i.test(this.name) ||
