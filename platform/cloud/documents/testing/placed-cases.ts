@@ -338,15 +338,18 @@ export const PLACED_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'a word that something cuts off stays whole, and those behind the cut are left out',
+    name: 'a word that something cuts off stays whole, and those behind the cut or beside the page are left out',
     method: 'to-docx',
     document: () => {
       const line = 'BT /F 12 Tf 60 700 Td (Harbour 1250,75 tons of coal) Tj ET';
-      return Promise.resolve(pagesOf(['[0 0 595 842]', `q 50 690 80 30 re W n ${line} Q`]));
+      // So flat that it draws nothing, like the letters that a text recognition hides.
+      const beside = 'BT /F 12 Tf 1 0 0 0.001 900 700 Tm (Elsewhere) Tj ET';
+      return Promise.resolve(pagesOf(['[0 0 595 842]', `q 50 690 80 30 re W n ${line} Q ${beside}`]));
     },
     judge: ([result]) => {
       const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml').replace(/<[^>]+>/g, '');
       assert.match(body, /Harbour 1250,75(?! tons)/);
+      assert.doesNotMatch(body, /Elsewhere/);
     },
   },
   {
