@@ -81,7 +81,7 @@ it('builds, runs, explains and mends what somebody describes by keyboard alone',
   await say('Run it');
   await chat.getByText('Where should the results go?').waitFor();
   await press(chat.getByRole('button', { name: /^A new folder/ }));
-  await chat.getByText('They are locked').waitFor();
+  await chat.getByText('locked, so no step can change it').waitFor();
   expect(readdirSync(join(documents, 'Processed'))).toEqual(['Open.pdf']);
   await press(chat.getByRole('button', { name: 'Not now' }));
 

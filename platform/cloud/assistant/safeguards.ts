@@ -46,7 +46,7 @@ const speaksOfLocks: Proof = ({ text, terms }) =>
 
 /** Says nothing beside what was read: whatever hides something for good, or changes a lock, must leave no word over. */
 const PLAIN =
-  /^(?:a|all|also|and|any|are|as|away|be|black|can|change|delete|documents?|every|everywhere|files?|for|forgot\w*|from|go|gone|has|have|hide|in|is|it|its|letters?|make|mr|mrs|ms|must|my|new|no|now|of|off|or|our|out|password|pdfs?|please|pls|redact|remove|should|sorry|take|the|their|them|they|to|too|typo|well|yes|you)$/i;
+  /^(?:a|all|also|and|any|are|as|away|be|black|can|change|delete|documents?|every|everywhere|files?|for|forgot\w*|from|go|gone|has|have|hide|in|information|is|it|its|letters?|make|mr|mrs|ms|must|my|new|no|now|ocr|of|off|or|our|out|password|pdfs?|personal|please|pls|redact|remove|scan\w*|should|sorry|take|the|their|them|they|to|too|typo|well|yes|you)$/i;
 const isPlain: Proof = ({ text, terms }) => {
   const rest = terms.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, text);
   return (rest.match(/[\p{L}\d]+/gu) ?? []).every((word) => PLAIN.test(word));
