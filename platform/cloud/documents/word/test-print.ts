@@ -60,7 +60,10 @@ async function provenOf(tree: DocumentTree, sections: readonly Section[]): Promi
     const least = starts.at(-1) ?? 0;
     const found = Array.from({ length: Math.max(1, extra - least + 1) }, (_, by) => {
       const prints = printed.slice(page + least + by, lastPage + least + by + 1);
-      const moved = tree.pages.slice(page, lastPage + 1).map((own) => movedShare(own, prints));
+      // What goes on over pages may move to the next one, so that a word isn’t looked for in all of a book.
+      const moved = tree.pages
+        .slice(page, lastPage + 1)
+        .map((own, at) => movedShare(own, prints.slice(Math.max(0, at - 1), at + 2)));
       return { late: least + by, share: Math.max(...moved) };
     });
     const best = found.reduce((one, other) => (other.share < one.share ? other : one));
@@ -86,7 +89,7 @@ async function printedPages(tree: DocumentTree, sections: readonly Section[]): P
   );
 }
 
-/** The share of words, or of drawn lines, that stand elsewhere. What goes on over pages may move from one to the next. */
+/** The share of words, or of drawn lines, that stand elsewhere: on one page at another height, or on none of several. */
 function movedShare({ content, parts, ground }: PageTree, prints: readonly PageContent[]): number {
   const down = prints.length > 1 ? Infinity : DOWN;
   const words = prints.flatMap((print) => print.words);
