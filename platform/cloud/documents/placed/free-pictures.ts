@@ -38,10 +38,11 @@ export function cutOut(
   area: Area,
   scale: number,
 ): FreePicture | undefined {
-  const [x0, y0] = [area.x0, area.y0].map((side) => Math.max(0, Math.round(side * scale))) as [number, number];
+  // What is drawn fills each dot that it touches.
+  const [x0, y0] = [area.x0, area.y0].map((side) => Math.max(0, Math.floor(side * scale))) as [number, number];
   const [x1, y1] = [
-    Math.min(whole.width, Math.round(area.x1 * scale)),
-    Math.min(whole.height, Math.round(area.y1 * scale)),
+    Math.min(whole.width, Math.ceil(area.x1 * scale)),
+    Math.min(whole.height, Math.ceil(area.y1 * scale)),
   ];
   const [width, height] = [x1 - x0, y1 - y0];
   if (width <= 0 || height <= 0) return undefined;

@@ -5,6 +5,7 @@ import type { Grid } from './grids';
 import { linesOf } from './lines';
 import type { Part } from './lines';
 import type { PageContent } from './page-content';
+import { levelArea, uprightArea } from './shapes';
 import { CELLS, FIGURES } from './tolerances';
 
 /** Frames with curves or bars in them that leave the words around them free. */
@@ -36,7 +37,7 @@ const lengthsOf = (bars: readonly Area[]): number =>
  * of the page. None reaches over the sides of a table's cell.
  */
 export function figuresOn(
-  { pictures, drawings, grounds, words }: PageContent,
+  { across, down, pictures, drawings, grounds, words }: PageContent,
   charts: readonly Area[],
   grids: readonly Grid[],
 ): Area[] {
@@ -71,8 +72,13 @@ export function figuresOn(
   const labels = lines.flatMap((line) => line.parts.filter((part) => part.words.length <= FIGURES.longestLabel));
   if (parts.length > FIGURES.mostParts) return [around(parts)];
   const groups = groupsOf(parts, (a, b) => a.cell === b.cell && isNear(a, b, Math.min(a.gap, b.gap)));
+  const rules = [...across.map(levelArea), ...down.map(uprightArea)];
   return groups.flatMap((group): Area[] => {
-    const figure = around(group);
+    const shown = around(group);
+    // With its frame, which may stand a little apart.
+    const isSide = ({ x0, y0, x1, y1 }: Area): boolean =>
+      Math.max(shown.x0 - x0, shown.y0 - y0, x1 - shown.x1, y1 - shown.y1) < FIGURES.frameGap;
+    const figure = around([shown, ...rules.filter(isSide)]);
     const weight = group.reduce((sum, part) => sum + part.weight, 0);
     const isSmall = Math.min(widthOf(figure), heightOf(figure)) < FIGURES.smallest || weight < FIGURES.leastParts;
     if (isSmall) return [];

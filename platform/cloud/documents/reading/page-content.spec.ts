@@ -10,7 +10,7 @@ async function wordsIn(content: string): Promise<string> {
   const drawing = await PDFDocument.create();
   const { node } = drawing.addPage([600, 600]);
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: StandardFonts.Helvetica };
-  node.set(PDFName.of('Resources'), drawing.context.obj({ Font: { F: font } }));
+  node.set(PDFName.of('Resources'), drawing.context.obj({ Font: { F: font }, ExtGState: { G: { BM: 'Multiply' } } }));
   node.set(PDFName.of('Contents'), drawing.context.register(drawing.context.flateStream(content)));
   const document = PdfDocument.open(await drawing.save());
   const words = document.page(0, (page) => readPage(page).words.map((word) => word.text));
@@ -22,6 +22,19 @@ it('leaves out words that are cut off on any side, and keeps those whole of whic
   const around = [text(210, 100, 'below'), text(210, 500, 'above'), text(100, 250, 'left'), text(450, 250, 'right')];
   const inside = [text(210, 250, 'seen'), text(350, 250, '1,063,134,773.52')];
   expect(await wordsIn(`200 200 200 200 re W n ${[...around, ...inside].join('')}`)).toBe('seen 1,063,134,773.52');
+});
+
+it('leaves out what is painted over, and keeps what is written above that or shines through it', async () => {
+  const box = '1 g 95 95 100 20 re f 0 g ';
+  expect(await wordsIn(`${text(100, 100, 'old value')}${box}${text(100, 100, 'new')}`)).toBe('new');
+  expect(await wordsIn(`${text(100, 100, 'marked')} /G gs ${box}`)).toBe('marked');
+});
+
+it('puts an answer into the line that it was written on', async () => {
+  const line = text(100, 100, `Name:${'_'.repeat(40)}`);
+  expect(await wordsIn(`${line}${text(160, 102, 'Ada')}${text(181, 102, 'Byron')}`)).toMatch(
+    /^Name: _{5,7} Ada Byron _{24,28}$/,
+  );
 });
 
 it('reads thousands of texts within an outline of as many points in seconds', async () => {

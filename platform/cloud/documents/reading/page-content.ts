@@ -1,9 +1,5 @@
-import { OBJECT, objectsOf, shownPart } from '../page-objects';
-import { direct, isDrawn } from '../pdfium';
-import type { Character, PdfPage } from '../pdfium';
+import type { PdfPage } from '../pdfium';
 import { removeShadows, textLayers } from '../placed/text-layers';
-import { withAccents } from './accents';
-import { runsOf } from './area';
 import { withDrawnLetters } from './drawn-letters';
 import { onGrounds } from './grounds';
 import { withoutLeaders } from './leaders';
@@ -11,11 +7,10 @@ import type { Word } from './lines';
 import { shapesOf, without } from './shapes';
 import type { Shapes } from './shapes';
 import { withTickBoxes } from './tick-boxes';
-import { shownCharacters } from './sign-fonts';
+import { seenLetters } from './seen-letters';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
 import { withMarks } from './word-marks';
-import { WITHOUT_BLANKS } from './word-search';
 import { wordsOf } from './words';
 
 /** What a page shows, with its text upright. */
@@ -48,22 +43,4 @@ export function readPage(page: PdfPage): PageContent {
     turned: found.filter(({ angle }) => angle !== undefined),
     written: [...taken].flatMap(({ objects }) => objects),
   };
-}
-
-/** Without words that lie outside the page, or that something cuts off; one of which half is seen stays whole. */
-function seenLetters(page: PdfPage): Character[] {
-  const texts = objectsOf(page).filter(({ type }) => type === OBJECT.text);
-  const parts = new Map(texts.map((text) => [text.handle, shownPart({ ...text, bounds: page.box })]));
-  return page.withText((text) => {
-    const isSeen = ({ index, box: [x0, y0, x1, y1] }: Character): boolean => {
-      const [left, bottom, right, top] = parts.get(direct.FPDFText_GetTextObject(text, index)) ?? page.box;
-      return left < right && bottom < top && x0 < right && x1 > left && y0 < top && y1 > bottom;
-    };
-    const words = runsOf(
-      withAccents(shownCharacters(page)),
-      (letter, last) => isDrawn(letter) && isDrawn(last) && !WITHOUT_BLANKS.test(letter.text),
-    );
-    const isThere = (letter?: Character): boolean => !letter || !isDrawn(letter) || isSeen(letter);
-    return words.filter((word) => isThere(word[Math.floor(word.length / 2)])).flat();
-  });
 }

@@ -2,22 +2,17 @@ import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib, readCharacter, scratch, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
+import { withDrawnFields } from '../forms/drawn-fields';
 import { removeOldReading, wasRead } from '../recognition/old-readings';
 import { recogniseText } from '../recognition/recognise';
 import { withNamedLetters } from './named-letters';
 import { showLetters, silentTexts } from './replaced-texts';
-import { keepState } from './ticked-fields';
 import { mostTurns } from './upright';
 
 /** How much of the time goes into recognising text, where there are scans. */
 const RECOGNITION_SHARE = 0.9;
-/** Flags of an annotation that nobody sees. */
-const HIDDEN = 0x02 | 0x20;
-/** The kind of those whose frames show on screens only. */
-const LINK = 2;
 const MANY_LETTERS = 1000;
 const SAMPLE = 200;
-const SMALL_DPI = 5;
 
 interface ReadOptions {
   /** Indices from 0; every page when left out. */
@@ -54,20 +49,15 @@ export async function readTwice<T, R>(
   { pages, everything = false, anew = true, near }: ReadOptions & { anew?: boolean } = {},
 ): Promise<R> {
   if (!file) throw new Error('There is no document.');
-  const uploaded = await readFile(file.path);
-  const { bytes, indices, perhapsScans, readBefore } = withDocument(uploaded, (source) => {
+  const bytes = await withDrawnFields(await readFile(file.path));
+  const { indices, perhapsScans, readBefore } = withDocument(bytes, (source) => {
     const wanted = pages?.(source.pageCount) ?? Array.from({ length: source.pageCount }, (_, index) => index);
     // To look at each letter of a full page takes its time.
     const readBefore = new Set(wanted.filter((index) => anew && source.page(index, wasRead)));
     const perhapsScans = wanted.filter(
       (index) => everything || readBefore.has(index) || source.page(index, countLetters) < MANY_LETTERS,
     );
-    // Who may read a document, but not change it, still sees its pictures; this copy never leaves.
-    return {
-      bytes: source.isProtected ? source.save({ isProtected: false }) : uploaded,
-      indices: wanted,
-      ...{ perhapsScans, readBefore },
-    };
+    return { indices: wanted, perhapsScans, readBefore };
   });
   let recognised = 0;
   const readable = await recogniseText(await withNamedLetters(bytes), {
@@ -80,18 +70,16 @@ export async function readTwice<T, R>(
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });
 
-  const results = await withPages(readable, readBefore, async (usePage) => {
+  return withPages(readable, readBefore, async (usePage) => {
     const found: T[] = [];
     for (const index of indices) {
       found.push(await usePage(index, (page) => read(page, index)));
       progress(recognised + ((1 - recognised) * found.length) / indices.length);
     }
-    return found;
+    return finish(found, usePage);
   });
-  return withPages(readable, readBefore, (usePage) => finish(results, usePage));
 }
 
-/** What is merged leaves the document's lists for good, but the page only until it is closed: each page can be used once. */
 async function withPages<T>(
   bytes: Buffer,
   readBefore: ReadonlySet<number>,
@@ -101,7 +89,6 @@ async function withPages<T>(
   try {
     return await use((index, usePage) => {
       const read = (page: PdfPage) => {
-        mergeAnnotations(page);
         if (readBefore.has(index)) removeOldReading(page);
         return usePage(page);
       };
@@ -118,22 +105,6 @@ async function withPages<T>(
     });
   } finally {
     document.close();
-  }
-}
-
-function mergeAnnotations(page: PdfPage): void {
-  const count = lib.FPDFPage_GetAnnotCount(page.handle);
-  if (count === 0) return;
-  // Some fields have a value, but no look before they are drawn for the first time.
-  page.render(SMALL_DPI);
-  // One by one: all at once, a page loses the fonts that it shares with others. What is merged leaves the list.
-  for (let at = 0, left = count; left > 0; left -= 1) {
-    const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-    const isShown =
-      (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0 && lib.FPDFAnnot_GetSubtype(annotation) !== LINK;
-    const isMerged = isShown && (page.merge(annotation) || (keepState(annotation) && page.merge(annotation)));
-    lib.FPDFPage_CloseAnnot(annotation);
-    if (!isMerged) at += 1;
   }
 }
 

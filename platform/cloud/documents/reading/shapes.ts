@@ -101,7 +101,9 @@ function addPath(found: Shapes, object: PageObject, shape: Shape, upright: Uprig
   }
   pieces.forEach(({ sides, isStraight }, index) => {
     const piece = { ...cut(around(sides), shape), objects: shape.objects };
-    if (isStraight && isThin(piece)) addRule(found, piece, look);
+    // A thin area is as thick as it is, and a line that runs a little aslant only as its stroke.
+    const own = fill === under ? 0 : Math.min(widthOf(piece), heightOf(piece));
+    if (isStraight && isThin(piece)) addRule(found, piece, { ...look, thickness: Math.max(look.thickness, own) });
     else if (!isStraight || !sides.every(isThin))
       found.drawings.push({
         ...piece,
@@ -180,10 +182,8 @@ function piecesOf({ handle, matrix }: PageObject, upright: Upright): Piece[] {
 
 function addRule(found: Shapes, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from' | 'to' | 'at'>): void {
   const [width, height] = [x1 - x0, y1 - y0];
-  const thickness = Math.max(look.thickness, Math.min(width, height));
-  if (height <= width && width > SHAPES.shortest)
-    found.across.push({ ...look, from: x0, to: x1, at: (y0 + y1) / 2, thickness });
-  else if (height > SHAPES.shortest) found.down.push({ ...look, from: y0, to: y1, at: (x0 + x1) / 2, thickness });
+  if (height <= width && width > SHAPES.shortest) found.across.push({ ...look, from: x0, to: x1, at: (y0 + y1) / 2 });
+  else if (height > SHAPES.shortest) found.down.push({ ...look, from: y0, to: y1, at: (x0 + x1) / 2 });
 }
 
 /** Pieces of one line as one. */

@@ -6,6 +6,8 @@ import { TICK_BOXES } from './tolerances';
 import type { Written } from './word-marks';
 
 const WHITE = 'ffffff';
+/** Letters that tick a box. */
+const MARK = /^[✓-✘×xX●•■]$/u;
 
 interface Box extends Area {
   signs: [open: string, ticked: string];
@@ -44,16 +46,25 @@ export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
         widthOf(mark) <= widthOf(box) + 1,
     );
     const { x0, x1 } = box;
+    const letters = words.filter((word) => MARK.test(word.text) && holds(box, word));
     const word = words.find(
-      (other) => overlapDown(other, box) > 0.5 * heightOf(box) && other.x0 > x0 && other.x0 - x1 < 2 * other.size,
+      (other) =>
+        !letters.includes(other) &&
+        overlapDown(other, box) > 0.5 * heightOf(box) &&
+        other.x0 > x0 &&
+        other.x0 - x1 < 2 * other.size,
     );
-    const text = marks.length > 0 ? ticked : open;
+    const text = marks.length + letters.length > 0 ? ticked : open;
     const drawn = [...objects, ...marks.flatMap((mark) => mark.objects)];
-    return word ? [{ objects: drawn, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
+    return word ? [{ objects: drawn, letters, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
   });
   const objects = new Set(ticks.flatMap((tick) => tick.objects));
   const taken = Object.values(shapes).flatMap((drawn: Drawn[]) =>
     drawn.filter((each) => each.objects.every((object) => objects.has(object))),
   );
-  return { words: [...words, ...ticks.map(({ sign }) => sign)], taken: new Set(taken) };
+  const marks = new Set(ticks.flatMap(({ letters }) => letters));
+  return {
+    words: [...words.filter((word) => !marks.has(word)), ...ticks.map(({ sign }) => sign)],
+    taken: new Set(taken),
+  };
 }

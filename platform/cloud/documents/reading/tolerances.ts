@@ -50,6 +50,8 @@ export const FIGURES = {
   /** The parts of a drawing stand as close, and the labels of a chart's axes; pictures touch if they are one. */
   chartGap: 15,
   pictureGap: 2,
+  /** How far from a picture its frame may be drawn. */
+  frameGap: 2,
   /** Fewer parts are a frame or a ground, and so many more one drawing, such as a map. */
   leastParts: 3,
   mostParts: 2000,

@@ -1,3 +1,4 @@
+import { withFilledLines } from '../forms/filled-lines';
 import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { holds, around, heightOf, near, overlapAcross, overlapDown } from './area';
@@ -196,7 +197,8 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
   const isAgain = (word: Word, index: number): boolean =>
     words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
   const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
-  return inRows([...words.filter((word) => !word.isRead), ...(read.length > 0 ? withLikelyFonts(read) : [])]);
+  const all = [...words.filter((word) => !word.isRead), ...(read.length > 0 ? withLikelyFonts(read) : [])];
+  return inRows(withFilledLines(all));
 }
 
 /** Some programs write what stands side by side font by font: all commas, then the names between them. */

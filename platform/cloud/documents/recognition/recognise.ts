@@ -11,7 +11,7 @@ import { pageImage } from './page-image';
 import type { PageImage } from './page-image';
 import { readWords } from './read-words';
 import type { WordLayer } from './read-words';
-import { placesNear, unreadPlaces } from './scan';
+import { placesNear, readableLetters, unreadPlaces } from './scan';
 
 /** More readers than this need more memory than they save time. */
 const MAX_AT_ONCE = 3;
@@ -90,7 +90,10 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
         layBeneath(document, index, layer.ref, [...image.toPage, words.toPicture]);
         const angle = image.angle - Math.atan(words.slope);
         const [place] = places;
-        if (straightens && place && Math.abs(angle) > LEAST_ANGLE) turnContent(document, index, place, angle);
+        // A page with letters of its own is a drawn one: only its photograph seems to lie askew.
+        const isPaper = source.page(index, (page) => readableLetters(page, true).length === 0);
+        if (straightens && place && isPaper && Math.abs(angle) > LEAST_ANGLE)
+          turnContent(document, index, place, angle);
       }
       done += 1;
       progress(done / scans.length);

@@ -1,0 +1,63 @@
+import { OBJECT, movedBox, objectsOf, pointOf, shownPart } from '../page-objects';
+import type { PageObject } from '../page-objects';
+import { direct, isDrawn, lib, scratch } from '../pdfium';
+import type { Box, Character, PdfPage } from '../pdfium';
+import { withAccents } from './accents';
+import { near, runsOf } from './area';
+import { shownCharacters } from './sign-fonts';
+import { WITHOUT_BLANKS } from './word-search';
+
+/** How a letter is drawn that only programs find, such as those that were read from a scan. */
+const INVISIBLE = 3;
+/** Of a rectangle, which may end where it began. */
+const MOST_SIDES = 5;
+
+/** Without words that lie outside the page, are cut off or painted over; one of which half is seen stays whole. */
+export function seenLetters(page: PdfPage): Character[] {
+  const objects = objectsOf(page);
+  const covers = objects.flatMap((object, at) => (isCover(object) ? [{ box: shownPart(object), at }] : []));
+  const places = new Map(
+    objects.flatMap((object, at) => {
+      if (object.type !== OBJECT.text) return [];
+      const isPainted = lib.FPDFTextObj_GetTextRenderMode(object.handle) !== INVISIBLE;
+      const above = isPainted ? covers.filter((cover) => cover.at > at && touch(cover.box, object.bounds)) : [];
+      return [[object.handle, { part: shownPart({ ...object, bounds: page.box }), above }] as const];
+    }),
+  );
+  return page.withText((text) => {
+    const isSeen = ({ index, box, ink }: Character): boolean => {
+      const { part = page.box, above = [] } = places.get(direct.FPDFText_GetTextObject(text, index)) ?? {};
+      return (
+        part[0] < part[2] && part[1] < part[3] && touch(part, box) && !above.some((cover) => holds(cover.box, ink))
+      );
+    };
+    const words = runsOf(
+      withAccents(shownCharacters(page)),
+      (letter, last) => isDrawn(letter) && isDrawn(last) && !WITHOUT_BLANKS.test(letter.text),
+    );
+    const isThere = (letter?: Character): boolean => !letter || !isDrawn(letter) || isSeen(letter);
+    return words.filter((word) => isThere(word[Math.floor(word.length / 2)])).flat();
+  });
+}
+
+/** A filled rectangle that lets nothing through. */
+function isCover({ type, handle, bounds, matrix }: PageObject): boolean {
+  const sides = type === OBJECT.path ? lib.FPDFPath_CountSegments(handle) : Infinity;
+  if (sides > MOST_SIDES || lib.FPDFPageObj_HasTransparency(handle)) return false;
+  const isFilled = scratch(8, (p) => lib.FPDFPath_GetDrawMode(handle, p, p + 4) && lib.pdfium.getValue(p, 'i32') !== 0);
+  const isCorner = (at: number): boolean => {
+    const [x, y] = pointOf(lib.FPDFPath_GetPathSegment(handle, at));
+    const [left, bottom] = movedBox([x, y, x, y], matrix);
+    const isSide = (value: number, sides: readonly number[]): boolean => sides.some((side) => near(side, value, 1));
+    return isSide(left, [bounds[0], bounds[2]]) && isSide(bottom, [bounds[1], bounds[3]]);
+  };
+  return isFilled && Array.from({ length: sides }, (_, at) => at).every(isCorner);
+}
+
+const touch = (a: Box, b: Box): boolean => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
+
+const holds = (cover: Box, [left, bottom, right, top]: Box): boolean =>
+  left + right > 2 * cover[0] &&
+  left + right < 2 * cover[2] &&
+  bottom + top > 2 * cover[1] &&
+  bottom + top < 2 * cover[3];
