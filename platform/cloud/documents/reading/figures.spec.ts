@@ -11,7 +11,13 @@ const grounds = rows.flatMap((row) => [50, 200, 250].map((x0) => ({ ...row, x0, 
 const words = rows.map((row, order): Word => ({ ...row, text: 'Total', x0: 52, x1: 80, size: 10, order, font }));
 
 const figuresOf = (boxes: readonly Area[], texts: Word[], grids: Grid[] = []): Area[] => {
-  const shapes = { pictures: [], drawings: [], grounds: boxes.map((area) => ({ ...area, objects: [] })) };
+  const shapes = {
+    across: [],
+    down: [],
+    pictures: [],
+    drawings: [],
+    grounds: boxes.map((area) => ({ ...area, objects: [] })),
+  };
   return figuresOn({ ...shapes, words: texts } as Partial<PageContent> as PageContent, [], grids);
 };
 
