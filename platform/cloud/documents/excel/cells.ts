@@ -1,13 +1,11 @@
 import type { CellObject } from 'write-excel-file/universal';
-import { around, near } from '../reading/area';
 import { escaped, withoutControls } from '../markup-text';
-import { linesOf as pageLines } from '../reading/lines';
+import { heightOf, near, widthOf } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
-import type { Cell } from '../reading/blocks';
-import type { Slot } from './grid';
-import { piecesOf } from './sheet-texts';
+import { piecesOf } from './sheet-cells';
+import type { SheetCell } from './sheet-cells';
 
 /** A cell, and its text in pieces if they don't look alike. */
 export type RichCell = CellObject & { pieces?: string };
@@ -25,7 +23,10 @@ const THICK = 1.2;
 /** Of 255: by how much a text differs from what is behind it. */
 const CONTRAST = 12;
 /** In points: a step from the side of a cell, and the white between its sides and its text. */
-const [INDENT, MARGIN] = [7, 5];
+const [INDENT, MARGIN] = [7, 6];
+/** Above and below it, together. */
+const PADDING = 2;
+const MAX_STEPS = 100;
 /** Of a line, in sizes of its letters. */
 const [LEADING, HIGH_LEADING, EAST_ASIAN] = [1.15, 1.22, 1.45];
 const leadingOf = ({ text, font }: Word): number => {
@@ -35,7 +36,10 @@ const leadingOf = ({ text, font }: Word): number => {
 /** How much narrower or wider than those of its font letters can be. */
 const [LEAST, MOST] = [0.78, 1.15];
 /** Other programs draw a text a little wider. */
-const WIDER = 1.01;
+const WIDER = 1.03;
+const BLANK = 0.28;
+/** In points: shorter texts stay in one line, and others if their column is nearly as wide. */
+const [LONG, MORE] = [120, 40];
 /** By how much the letters of one text differ in size, unless it is meant. */
 const SAME_SIZE = 0.15;
 
@@ -45,53 +49,67 @@ const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
   return Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, own));
 };
 
-const wordsIn = ({ texts }: Pick<Slot, 'texts'>): PlacedWord[] => texts.flatMap(({ lines }) => lines.flat());
-const stepsOf = ({ x0, texts: [text] }: Slot, scale: number): number =>
-  text?.align === 'left' ? Math.max(0, Math.round(((text.x0 - x0) * scale - 1) / INDENT)) : 0;
-const isTurned = ({ texts }: Slot): boolean => texts.some(({ lines }) => lines[0]?.[0]?.angle !== undefined);
+const stepsOf = ({ align, indent }: SheetCell, scale: number): number =>
+  align === 'left' ? Math.min(MAX_STEPS, Math.max(0, Math.round((indent * scale) / INDENT))) : 0;
 
-/** In points: a text that needs a place of its own shall have as much room as on the page, and so take as many lines. */
-export function roomNeeded(slot: Slot, scale: number): { width: number; height: number; lines: number } {
-  if (isTurned(slot) || slot.texts.length === 0) return { width: 0, height: 0, lines: 0 };
-  const words = wordsIn(slot);
-  const isWhole = slot.texts.some(({ cell, value }) => cell ?? value);
-  const lines = slot.texts.some(({ cell }) => cell) ? pageLines(words).length : slot.texts.length;
-  const { x0, x1 } = around(words);
-  return {
-    width: isWhole ? (x1 - x0) * WIDER * scale + stepsOf(slot, scale) * INDENT + MARGIN : 0,
-    height: lines * Math.max(...words.map((word) => sizeIn(word, scale) * leadingOf(word))),
-    lines,
-  };
+const isTurned = ({ lines }: SheetCell): boolean => !!lines[0]?.[0]?.angle;
+
+const heightOfLine = (words: readonly Word[], scale: number): number =>
+  Math.max(0, ...words.map((word) => sizeIn(word, scale) * leadingOf(word)));
+
+/** How many lines a text has in a cell that is so wide. */
+function countLines(words: readonly Word[], room: number, scale: number): number {
+  let [count, end] = [1, 0];
+  for (const word of words) {
+    const width = widthOf(word) * scale * WIDER;
+    if (end > 0 && end + width > room) [count, end] = [count + 1, 0];
+    end += width + word.size * scale * BLANK;
+  }
+  return count;
 }
 
-/** Nothing where there is nothing to see. */
-export function cellOf(slot: Slot, scale: number): RichCell | undefined {
-  const { texts, strokes, ground, ...place } = slot;
-  if (texts.length === 0 && !ground && Object.keys(strokes).length === 0) return undefined;
-  const words = wordsIn(slot);
+/** In points, of which so many are there: a long text can have more lines than on the page. */
+export function widthNeeded(cell: SheetCell, scale: number, room = 0): number {
+  const around = Math.max(0, ...cell.pictures.map(({ picture }) => widthOf(picture)));
+  const text = isTurned(cell) || cell.lines.length === 0 ? 0 : widthOf(cell);
+  const needed = Math.max(around, text) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
+  return cell.value || around > text ? needed : Math.min(needed, Math.max(LONG * scale, room + MORE));
+}
+
+/** In points, in a cell that is so wide. */
+export function heightNeeded(cell: SheetCell, width: number, scale: number): number {
+  if (isTurned(cell)) return heightOf(cell) * scale + MARGIN;
+  const room = width - MARGIN - stepsOf(cell, scale) * INDENT;
+  const text = cell.lines.reduce((sum, words) => sum + countLines(words, room, scale) * heightOfLine(words, scale), 0);
+  return cell.pictures.reduce((sum, { picture }) => sum + heightOf(picture) * scale, text) + PADDING;
+}
+
+export function cellOf(cell: SheetCell, isLine: boolean, scale: number): RichCell {
+  const words = cell.lines.flat();
   const [first] = words;
-  const behind = ground ?? (first?.isMarked ? first.ground : undefined);
-  const [columns, rows, steps] = [place.right - place.left, place.bottom - place.top, stepsOf(slot, scale)];
+  const isMarked =
+    !cell.isFree && first?.ground && words.every((word) => word.isMarked && word.ground === first.ground);
+  const ground = cell.ground ?? (isMarked ? first.ground : undefined);
+  const steps = stepsOf(cell, scale);
   return {
-    ...contentOf(slot, behind, scale),
-    ...(behind && { backgroundColor: `#${behind}` }),
-    ...(columns > 1 && { columnSpan: columns }),
-    ...(rows > 1 && { rowSpan: rows }),
-    ...(texts[0] && { align: texts[0].align }),
+    ...textOf(cell, ground, scale),
+    ...(ground && { backgroundColor: `#${ground}` }),
+    ...(cell.columns > 1 && !isLine && { columnSpan: cell.columns }),
+    ...(cell.rows > 1 && { rowSpan: cell.rows }),
     ...(steps > 0 && { indent: steps }),
-    ...(roomNeeded(slot, scale).lines > 1 && { wrap: true }),
-    ...(isTurned(slot) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
-    ...(first && { alignVertical: texts[0]?.cell?.height ?? 'top' }),
-    ...bordersOf(strokes),
+    ...(!isLine && { wrap: true }),
+    ...(isTurned(cell) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
+    ...{ align: cell.align, alignVertical: cell.strokes && Object.keys(cell.strokes).length > 0 ? 'center' : 'top' },
+    ...bordersOf(cell.strokes),
   };
 }
 
 /** How light a colour looks, of 255. */
-export const lightOf = (color: string): number =>
+const lightOf = (color: string): number =>
   [0.3, 0.59, 0.11].reduce((sum, share, at) => sum + share * Number.parseInt(color.slice(2 * at, 2 * at + 2), 16), 0);
 
-function contentOf({ texts }: Slot, behind = 'ffffff', scale: number): RichCell {
-  const usual = sizeOf(wordsIn({ texts }));
+function textOf({ lines, value }: SheetCell, behind = 'ffffff', scale: number): RichCell {
+  const usual = sizeOf(lines.flat());
   const lookOf = ({ font, line, size, ...word }: Word): Look => ({
     ...{
       fontFamily: font.family,
@@ -102,13 +120,12 @@ function contentOf({ texts }: Slot, behind = 'ffffff', scale: number): RichCell 
     ...(line && { textDecoration: line === 'under' ? { underline: true } : { strikethrough: true } }),
     ...(font.color && Math.abs(lightOf(font.color) - lightOf(behind)) > CONTRAST && { textColor: `#${font.color}` }),
   });
-  const pieces = piecesOf(texts.flatMap(({ lines }) => lines)).map(({ text, word }) => ({
+  const pieces = piecesOf(lines).map(({ text, word }) => ({
     text: text.replace(SIGN_BY_NUMBER, '_x005F_'),
     look: lookOf(word),
     xml: pieceXml(lookOf(word), word.script),
   }));
   const [first] = pieces;
-  const [value] = texts.length === 1 ? texts.flatMap((text) => text.value ?? []) : [];
   if (value) return { ...first?.look, value: value.value, type: Number, ...(value.format && { format: value.format }) };
   const isMixed = pieces.some(({ xml }) => xml !== first?.xml);
   const written = pieces.map(({ text, xml }) => `<r>${xml}<t xml:space="preserve">${escaped(text)}</t></r>`);
@@ -133,7 +150,7 @@ function pieceXml(look: Look, script: PlacedWord['script']): string {
   return `<rPr>${marks.filter(Boolean).join('')}</rPr>`;
 }
 
-const bordersOf = (strokes: Cell['strokes']): CellObject =>
+const bordersOf = (strokes: SheetCell['strokes'] = {}): CellObject =>
   Object.fromEntries(
     Object.entries(strokes).flatMap(([side, { color, thickness }]) => [
       [`${side}BorderStyle`, thickness > THICK ? 'medium' : 'thin'],

@@ -1,15 +1,15 @@
 import type { Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
-import { FONT_SIZE, cellOf, roomNeeded } from './cells';
+import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
 import type { RichCell } from './cells';
-import { cutAt } from './cuts';
-import { Grid } from './grid';
-import { columnsFor, rowsFor } from './places';
-import type { SheetContent } from './sheet-content';
+import { inRows } from './sheet-cells';
+import type { SheetCell } from './sheet-cells';
+import type { Part } from './sheet-part';
 
-const MAX_ROW_HEIGHT = 400;
-/** In points: how wide a digit of usual size is. */
-const DIGIT = 5.25;
+/** In points, and how wide a digit of usual size is. */
+const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
+/** Of a row at least, and in sizes of its letters that of a text that has one line. */
+const [HEIGHT, ONE_LINE] = [15, 1.7];
 
 interface Sheet {
   data: (RichCell | undefined)[][];
@@ -21,49 +21,60 @@ interface Sheet {
 /** How much larger a sheet is than its page, most of whose letters have this size. */
 export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / usualSize);
 
-/** The tables with their columns and rows, and around them all else that a page shows, where it stood. */
-export function sheetOf(content: SheetContent, scale: number): Sheet {
-  const { texts, boxes, pictures } = content;
-  const ys = rowsFor(content);
-  const xs = columnsFor(content, ys);
-  const grid = new Grid(xs, ys);
-  // What has no table goes on where that leaves room.
-  for (const text of texts.toSorted((a, b) => Number(!a.cell) - Number(!b.cell) || a.y0 - b.y0)) grid.write(text);
-  // What was painted last lies above the others.
-  for (const box of boxes.toReversed()) grid.draw(box);
-  const widths = xs.slice(1).map((x, at) => (x - (xs[at] ?? 0)) * scale);
-  for (const slot of grid.rows.flat()) {
-    const room = widths.slice(slot?.left, slot?.right).reduce((sum, width) => sum + width, 0);
-    if (slot)
-      widths[slot.right - 1] = (widths[slot.right - 1] ?? 0) + Math.max(0, roomNeeded(slot, scale).width - room);
+const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);
+
+type Shown = SheetCell & {
+  /** Whether it is a text of one line, which goes on over the empty cells beside it. */
+  isLine: boolean;
+  /** Whether nothing stands behind it. */
+  isLast: boolean;
+};
+
+/** With those cells over which they can go on. */
+function whole({ columns, rows, cells }: Part): Shown[] {
+  return inRows(cells, rows.length).flatMap((row) =>
+    row.map((cell) => {
+      const next = Math.min(...row.flatMap(({ column }) => (column > cell.column ? [column] : [])));
+      const isLine = cell.isFree && heightOf(cell) < ONE_LINE * (cell.lines[0]?.[0]?.size ?? 0);
+      const count = isLine ? Math.min(next, columns.length) - cell.column : cell.columns;
+      return { ...cell, isLine, isLast: next === Infinity, columns: count };
+    }),
+  );
+}
+
+export function sheetOf(part: Part, scale: number): Sheet {
+  const { columns, rows } = part;
+  const cells = whole(part);
+  const widths = columns.map(({ x0, x1 }, at) =>
+    Math.max(MIN_WIDTH, (Math.max(x1, columns[at + 1]?.x0 ?? x1) - x0) * scale),
+  );
+  const roomOf = (cell: SheetCell): number => sum(widths.slice(cell.column, cell.column + cell.columns));
+  for (const cell of cells.toSorted((a, b) => a.columns - b.columns)) {
+    // Other texts have more lines instead.
+    if (cell.isFree && (cell.isLast || !cell.isLine) && columns.length > 1) continue;
+    const last = cell.column + cell.columns - 1;
+    const missing = widthNeeded(cell, scale, roomOf(cell)) - roomOf(cell);
+    widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + Math.max(0, missing));
   }
-  let bottom = 0;
-  const heights = grid.rows.map((row, at) => {
-    const needed = row.map((slot) => (slot?.bottom === at + 1 && slot.top === at ? roomNeeded(slot, scale).height : 0));
-    const [top = 0, end = 0] = ys.slice(at);
-    // A row that is higher than on the page takes that from those below, except where pictures need the room.
-    const hasPicture = pictures.some(({ y0, y1 }) => y0 < end && y1 > top);
-    const own = hasPicture ? (end - top) * scale : (end - (ys[0] ?? 0)) * scale - bottom;
-    const height = Math.min(MAX_ROW_HEIGHT, Math.max(1, Math.ceil(4 * Math.max(own, ...needed)) / 4));
-    bottom += height;
-    return height;
-  });
-  const images = pictures.map((picture) => {
-    const [row, column] = [cutAt(ys, picture.y0), cutAt(xs, picture.x0)];
-    return {
+  const heights = rows.map(() => HEIGHT);
+  for (const cell of cells.toSorted((a, b) => a.rows - b.rows)) {
+    const last = cell.row + cell.rows - 1;
+    const height = heightNeeded(cell, cell.isLine ? Infinity : roomOf(cell), scale);
+    const missing = height - sum(heights.slice(cell.row, last + 1));
+    heights[last] = Math.min(MAX_HEIGHT, Math.ceil((heights[last] ?? 0) + Math.max(0, missing)));
+  }
+  const data: Sheet['data'] = rows.map(() => columns.map(() => undefined));
+  for (const cell of cells) (data[cell.row] as RichCell[])[cell.column] = cellOf(cell, cell.isLine, scale);
+  const images = cells.flatMap((cell) =>
+    cell.pictures.map(({ picture, text }, at) => ({
       content: new Blob([new Uint8Array(picture.data)]),
-      contentType: picture.type === 'png' ? 'image/png' : 'image/jpeg',
+      contentType: picture.type === 'png' ? ('image/png' as const) : ('image/jpeg' as const),
       ...{ width: Math.round(widthOf(picture) * scale), height: Math.round(heightOf(picture) * scale), dpi: 72 },
-      anchor: { row: row + 1, column: column + 1 },
-      offsetX: Math.max(0, Math.round((picture.x0 - (xs[column] ?? 0)) * scale)),
-      offsetY: Math.max(0, Math.round((picture.y0 - (ys[row] ?? 0)) * scale)),
-      description: picture.text,
-    };
-  });
-  return {
-    data: grid.rows.map((row) => row.map((slot) => slot && cellOf(slot, scale))),
-    columns: widths.map((width) => ({ width: width / DIGIT })),
-    images,
-    heights,
-  };
+      anchor: { row: cell.row + 1, column: cell.column + 1 },
+      offsetX: Math.round(cell.indent * scale),
+      offsetY: Math.round(heightNeeded({ ...cell, pictures: cell.pictures.slice(0, at) }, roomOf(cell), scale)),
+      description: text,
+    })),
+  );
+  return { data, columns: widths.map((width) => ({ width: width / DIGIT })), images, heights };
 }

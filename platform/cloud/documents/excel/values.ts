@@ -11,8 +11,8 @@ export interface CellValue {
 interface Placed {
   text: string;
   column: number;
-  /** How many columns it takes. */
-  count: number;
+  /** How many it takes. */
+  columns: number;
 }
 
 /** The amounts, days and hours of a table: each column decides for itself. */
@@ -22,9 +22,9 @@ export function valuesIn<Cell extends Placed>(
 ): Map<Cell, CellValue> {
   const cells = rows.flat().filter(({ text }) => text);
   const columns = [...new Set(cells.map(({ column }) => column))].map((at) =>
-    cells.filter(({ column, count }) => column === at && count === 1),
+    cells.filter((cell) => cell.column === at && cell.columns === 1),
   );
-  const across = cells.filter(({ count }) => count > 1).map((cell) => [cell]);
+  const across = cells.filter((cell) => cell.columns > 1).map((cell) => [cell]);
   const numbers = new Map([...columns, ...across].flatMap((own) => [...numbersIn(own, notation)]));
   const quantities = quantitiesIn(rows, numbers, notation);
   const values = [...numbers, ...quantities].map(([cell, number]) => {

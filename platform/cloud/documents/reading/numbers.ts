@@ -62,8 +62,8 @@ function readBy(text: string, decimalSign: DecimalSign): WrittenNumber | undefin
 
 /** “12.50” may be a time or a day, and tells nothing; “0.420” and “1334.764” have no thousands. */
 const WITH_POINT =
-  /(?<![\d.,])(?:(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d|\d+\.[6-9]\d|(?:0|\d{4,})\.\d+)(?![\d.,])/g;
-const WITH_COMMA = /(?<![\d.,])(?:\d+(?:\.\d{3})*,\d{1,2}|(?:0|\d{4,}),\d+)(?![\d.,])/g;
+  /(?<![\d.,])(?:\d{1,3}(?:,\d{3}){2,}|(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d|\d+\.[6-9]\d|(?:0|\d{4,})\.\d+)(?![\d.,])/g;
+const WITH_COMMA = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d+(?:\.\d{3})*,\d{1,2}|(?:0|\d{4,}),\d+)(?![\d.,])/g;
 /** If all that have a point look so, they may be thousands in any language, or measured to three places. */
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/g;
 const PARTED = /(?<![\d.,])\d+\.\d+(?![\d.,])/g;
