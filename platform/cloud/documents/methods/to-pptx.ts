@@ -2,9 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { packedPages } from '../placed/packed-pages';
-import { textBoxesOf } from '../placed/text-boxes';
 import { readPage } from '../reading/page-content';
-import type { PageContent } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { presentationFile } from '../slides/presentation';
 import { movedArea, placeOn, slideSizeOf, slideWords } from '../slides/slide-size';
@@ -17,10 +15,7 @@ export const method = defineMethod({
   async run(task) {
     const pages = await readTwice(task, readPage, async (contents, usePage) => {
       const wanted = contents.map((content, index) => ({ content, index }));
-      return (await packedPages(wanted, usePage)).map((page, index) => ({
-        ...page,
-        content: contents[index] as PageContent,
-      }));
+      return packedPages(wanted, usePage, { hasTables: false, wordsOf: slideWords });
     });
     const size = slideSizeOf(pages);
     const slides = pages.map((page) => {
@@ -29,7 +24,7 @@ export const method = defineMethod({
         ground: page.ground,
         pictures: page.pictures.map((picture) => ({ ...picture, ...movedArea(picture, place) })),
         margins: [place.left, place.top] as const,
-        shapes: textBoxesOf(slideWords(page.words), page.content).map((box, at) => textBoxXml(box, place, at + 2)),
+        shapes: page.boxes.map((box, at) => textBoxXml(box, place, at + 2)),
       };
     });
     const path = join(task.folder, 'slides');

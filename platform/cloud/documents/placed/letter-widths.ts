@@ -12,8 +12,9 @@ const FONTS: ReadonlyMap<string, string> = new Map([
   ['Cambria', 'crosextra/Caladea'],
 ]);
 const TRUE_TYPE = 2;
-/** What the library answers for a letter that a font doesn't have; a dash may be as wide. */
+/** What the library answers for a letter that a font doesn't have; these have all, and a “W” or a dash may be as wide. */
 const NO_LETTER = 1000;
+const KNOWN = /[ -\u017F\u2010-\u2026]/u;
 /** It shows at the end of a line alone. */
 export const SOFT_HYPHEN = '\u00AD';
 /** Fonts draw these letters as wide as they are high. */
@@ -55,7 +56,7 @@ export function letterWidth(font: Omit<Font, 'color'>, letter: string): number |
         ? lib.pdfium.getValue(p, 'float')
         : NO_LETTER,
     );
-    widths.set(key, width === NO_LETTER ? undefined : width / NO_LETTER);
+    widths.set(key, width === NO_LETTER && !KNOWN.test(letter) ? undefined : width / NO_LETTER);
   }
   return widths.get(key);
 }

@@ -4,7 +4,6 @@ import type { Picture } from '../pdfium';
 import { imageOf } from '../pictures/drawing';
 import { packed } from '../pictures/figure-pictures';
 import type { FigurePicture, PackedPicture } from '../pictures/figure-pictures';
-import type { Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
@@ -12,13 +11,14 @@ import { certainTexts } from './certain-texts';
 import { readPlaced } from './placed-page';
 import type { PlacedPage } from './placed-page';
 import { scannedPage } from './scanned-page';
+import type { TextBox, Writer } from './text-boxes';
 
 /** A page as its texts and pictures of all else that it shows. */
 export interface PackedPage {
   width: number;
   height: number;
   words: readonly Word[];
-  tables: readonly Table[];
+  boxes: readonly TextBox[];
   /** They can be moved. */
   pictures: readonly FigurePicture[];
   /** What lies behind everything else. */
@@ -28,21 +28,19 @@ export interface PackedPage {
 interface Wanted {
   content: PageContent;
   index: number;
-  /** They may stay tables. */
-  tables?: readonly Table[];
 }
 
 /** One page is read while the pictures of the others are packed. */
 const AT_ONCE = 4;
 
-export function packedPages(pages: readonly Wanted[], usePage: UsePage): Promise<PackedPage[]> {
+export function packedPages(pages: readonly Wanted[], usePage: UsePage, writer: Writer): Promise<PackedPage[]> {
   const packer = new Packer();
-  return mapAtOnce(pages, AT_ONCE, ({ content, index, tables = [] }) => {
+  return mapAtOnce(pages, AT_ONCE, ({ content, index }) => {
     const [read, written] = [certainTexts(content.words), content.words.filter((word) => !word.isRead)];
     // A photograph may show some words as well.
     return read.length > written.length
-      ? scannedPage(content, (use) => usePage(index, use))
-      : packer.pack(usePage(index, (page) => readPlaced(page, content, tables)));
+      ? scannedPage(content, (use) => usePage(index, use), writer)
+      : packer.pack(usePage(index, (page) => readPlaced(page, content, writer)));
   });
 }
 

@@ -6,7 +6,6 @@ import { withAccents } from '../reading/accents';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { holds } from '../reading/area';
-import type { Table } from '../reading/blocks';
 import type { PageContent } from '../reading/page-content';
 import { unreadableWords } from '../recognition/unreadable-words';
 import { colorOf, shapesOf } from '../reading/shapes';
@@ -18,7 +17,9 @@ import { wordsOf } from '../reading/words';
 import { cutOut, looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
 import { removeShadows, textLayers, withShadows } from './text-layers';
-import { wholeTables } from './whole-tables';
+import { withOwnLines } from './table-lines';
+import { textBoxesOf } from './text-boxes';
+import type { TextBox, Writer } from './text-boxes';
 
 export interface PlacedPage {
   width: number;
@@ -27,7 +28,7 @@ export interface PlacedPage {
   pictures: FreePicture[];
   /** All else that the page shows. */
   ground: Picture;
-  tables: readonly Table[];
+  boxes: readonly TextBox[];
 }
 
 /** Dots along the longer side: as many as a projector shows. */
@@ -42,8 +43,8 @@ const MIN_SEEN = 0.6;
 /** More texts among as many drawings are a plan or a map: no program opens it in time as anything but a picture. */
 const MOST_LABELS = 400;
 
-/** The words of a page, and pictures of everything else; tables that the tree found may stay tables. */
-export function readPlaced(page: PdfPage, content: PageContent, found: readonly Table[]): PlacedPage {
+/** The words of a page, and pictures of everything else. */
+export function readPlaced(page: PdfPage, content: PageContent, writer: Writer): PlacedPage {
   const { width, height } = page;
   const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
   const layers = textLayers(page);
@@ -79,11 +80,11 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
   const marked = withMarks(wordsOf(page, letters, upright), { ...shapesOf(page, upright), grounds: [] });
-  const { tables, drawn: lines } = wholeTables(page, upright, objects, content, found);
-  const words = marked.words.filter((word) => !tables.some((table) => holds(table, word)));
+  const { words } = marked;
   const labels = linesOf(words).flatMap(({ parts }) => parts).length;
   if (labels > MOST_LABELS && content.drawings.length > labels / 2)
-    return { width, height, words: [], tables: [], pictures: [], ground: without([], draw) };
+    return { width, height, words: [], boxes: [], pictures: [], ground: without([], draw) };
+  const { boxes, drawn: lines } = withOwnLines(textBoxesOf(words, content, writer), content, things, objects);
   const underlines = [...marked.taken].flatMap((line) => line.objects.map((index) => things[index]?.handle ?? 0));
   for (const line of [...lines, ...underlines]) objects.add(line);
   const drawn = without(objects, draw);
@@ -92,7 +93,7 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   const pictures = [...loose.values()].flatMap(
     (bounds) => cutOut(drawn, upright.toArea(bounds), drawn.width / width) ?? [],
   );
-  return { width, height, words, tables, pictures, ground };
+  return { width, height, words, boxes, pictures, ground };
 }
 
 /** What draws nothing but the accents of these letters, which are a part of them. */

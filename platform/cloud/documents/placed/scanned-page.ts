@@ -4,12 +4,16 @@ import type { Figure } from '../reading/blocks';
 import type { PageContent } from '../reading/page-content';
 import { certainTexts } from './certain-texts';
 import type { PackedPage } from './packed-pages';
+import { textBoxesOf } from './text-boxes';
+import type { Writer } from './text-boxes';
 
 /** What was read from a scan, on white paper, with what is left of it without these texts: its lines stay as they are. */
 export async function scannedPage(
-  { words: all, upright, pictures, drawings, grounds }: PageContent,
+  content: PageContent,
   usePage: <T>(use: (page: PdfPage) => T) => T,
+  writer: Writer,
 ): Promise<PackedPage> {
+  const { words: all, upright, pictures, drawings, grounds } = content;
   const certain = new Set(certainTexts(all));
   const words = all.filter((word) => !word.isRead || certain.has(word));
   const { width, height } = upright;
@@ -20,5 +24,6 @@ export async function scannedPage(
     paper: { words, untouched: all.filter((word) => word.isRead && !certain.has(word)) },
   };
   const left = await usePage((page) => figurePictures(page, upright, [scan]));
-  return { width, height, words, tables: [], pictures: [...left.values()], ground: { color: 'ffffff' } };
+  const boxes = textBoxesOf(words, content, writer);
+  return { width, height, words, boxes, pictures: [...left.values()], ground: { color: 'ffffff' } };
 }

@@ -1,154 +1,88 @@
-import { median } from '../usual-values';
-import { around, near, overlapAcross, runsOf } from '../reading/area';
+import { heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
-import type { Block } from '../reading/blocks';
+import type { Block, Table } from '../reading/blocks';
 import { documentTree } from '../reading/document-tree';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
-import type { Paragraph as Text } from '../reading/paragraphs';
-import { runsLeft } from '../reading/right-to-left';
-import { isBullet, withScripts } from '../reading/text-lines';
-import type { PlacedWord } from '../reading/text-lines';
-import { listNumber } from './list-numbers';
+import { paragraphsOf } from '../reading/paragraphs';
+import type { Paragraph } from '../reading/paragraphs';
 
-/** A line of one column, cell or label. */
-export interface BoxLine extends Area {
-  /** What stands before the text of a list's entry. */
-  sign?: Word;
-  /** In the order in which they are read. */
-  words: PlacedWord[];
-  base: number;
-  size: number;
+/** What a person edits as one: a table, or the texts of a column, of which what is added moves all that follows. */
+export type TextBox = readonly (Paragraph | Table)[];
+
+/** In heights of a line: the white between two texts of one box, at most, and by how much their lines overlap. */
+const [MOST_WHITE, OVERLAP] = [2, 0.3];
+/** In points: how exactly they are aligned. */
+const FLUSH = 3;
+
+/** What a program makes of the words and the tables of a page. */
+export interface Writer {
+  hasTables: boolean;
+  wordsOf?(words: readonly Word[]): Word[];
 }
 
-export interface Paragraph {
-  lines: BoxLine[];
-  /** Where its lines begin; the first may begin elsewhere. */
-  left: number;
+/** These words of a page in boxes, where they stood. */
+export function textBoxesOf(
+  words: readonly Word[],
+  content: PageContent,
+  { hasTables, wordsOf = (own) => [...own] }: Writer,
+): TextBox[] {
+  const boxesIn = (blocks: readonly Block[]): TextBox[] =>
+    runsOf(blocks, isNext).flatMap((run): TextBox[] => {
+      const [block] = run;
+      if (block?.kind === 'table')
+        return hasTables && isPlain(block)
+          ? [[block]]
+          : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => boxesIn(cell.blocks)));
+      // What stands on a figure are labels.
+      if (block?.kind === 'figure') return labelsOf(block.words);
+      // A drawn bullet stays in the picture.
+      const texts = run.flatMap((text) => (text.kind === 'paragraph' ? { ...text, hasBullet: false } : []));
+      return texts.length > 0 ? [texts] : [];
+    });
+  const { lower, upper } = layersOf(wordsOf(words));
+  const { pages } = documentTree([{ ...content, words: lower, turned: [] }]);
+  return [...pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks))), ...labelsOf(upper)];
 }
 
-/** Text that a person edits as one: a heading, a list, a column. */
-export interface TextBox extends Area {
-  paragraphs: Paragraph[];
-  align: Text['align'];
-  isRightToLeft: boolean;
+/** What is written over another text, such as an answer on its line, stands in no line with it. */
+function layersOf(words: readonly Word[]): { lower: Word[]; upper: Word[] } {
+  const isOver = (word: Word, other: Word): boolean =>
+    overlapDown(word, other) > heightOf(word) / 2 &&
+    overlapAcross(word, other) > Math.min(widthOf(word), widthOf(other)) / 2;
+  const upper = words.filter((word, index) => words.slice(0, index).some((other) => isOver(word, other)));
+  return { lower: words.filter((word) => !upper.includes(word)), upper };
 }
 
-// In letter sizes.
-/** A blank between two words, and by how much a gap on purpose is wider. */
-const [BLANK, WIDER] = [0.3, 2.5];
-/** Between a sign and the text behind it, and how much larger than that it is at most. */
-const [SIGN_GAP, LARGE] = [3, 1.2];
-/** How exactly the texts of a box have its sides, and from one to the next. */
-const [FLUSH, LEAST_PITCH, MOST_PITCH] = [0.5, 0.7, 4];
-/** A larger letter is an initial, beside its text. */
-const INITIAL = 2;
-
-const leftOf = ({ x0 }: Area): number => x0;
-const PLACES: Record<Text['align'], (area: Area) => number> = {
-  left: leftOf,
-  justified: leftOf,
-  center: ({ x0, x1 }) => (x0 + x1) / 2,
-  right: ({ x1 }) => x1,
-};
-
-/** These words of a page in boxes, each line where it stood. */
-export const textBoxesOf = (words: readonly Word[], content: PageContent): TextBox[] =>
-  documentTree([{ ...content, words: [...words], turned: [] }]).pages.flatMap(({ parts }) =>
-    parts.flat().flatMap(({ blocks }) => textsIn(blocks)),
-  );
-
-/** Paragraphs below each other are one box where they can: what somebody adds moves all that follows. */
-function textsIn(blocks: readonly Block[]): TextBox[] {
-  return runsOf(blocks, (block, last) => block.kind === 'paragraph' && last.kind === 'paragraph').flatMap((run) => {
-    const boxes: TextBox[] = [];
-    for (const text of run.flatMap(boxesIn)) {
-      const above = boxes.findLast((box) => overlapAcross(box, text) > 0);
-      if (above && run.length > 1 && goesOn(above, text)) {
-        const align = above.align === text.align ? text.align : 'justified';
-        Object.assign(above, around([above, text]), { align, paragraphs: [...above.paragraphs, ...text.paragraphs] });
-      } else boxes.push(text);
-    }
-    return boxes;
-  });
+function labelsOf(words: readonly Word[]): TextBox[] {
+  if (words.length === 0) return [];
+  const { lower, upper } = layersOf(words);
+  const texts = linesOf(lower).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
+  return [...texts, ...labelsOf(upper)];
 }
 
-function boxesIn(block: Block): TextBox[] {
-  if (block.kind === 'table') return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => textsIn(cell.blocks)));
-  if (block.kind !== 'paragraph') {
-    // What stands on a figure are labels.
-    const labels = linesOf(wordsIn([block])).flatMap((line) => line.parts);
-    return labels.map(({ words }) => boxOf([toLine(withScripts(words))], 'center'));
-  }
-  const pieces = block.lines.map(({ words }) => piecesOf(words));
-  // What stands at places of its own is a text of its own.
-  return pieces.every(({ length }) => length === 1)
-    ? [boxOf(pieces.flat(), block.align)]
-    : pieces.flat().map((piece) => boxOf([piece], 'left'));
-}
+const isPlain = ({ isLayout, rows }: Table): boolean =>
+  !isLayout && rows.every(({ cells }) => cells.every(({ blocks }) => blocks.every(({ kind }) => kind === 'paragraph')));
 
-function boxOf(lines: BoxLine[], align: Text['align']): TextBox {
-  const area = around(lines.flatMap((line) => [line, ...(line.sign ? [line.sign] : [])]));
-  const words = lines.flatMap((line) => line.words);
-  const isRightToLeft = words.filter(({ text }) => runsLeft(text)).length * 2 > words.length;
-  const left = (lines[1] ?? lines[0])?.x0 ?? 0;
-  return {
-    ...area,
-    align: isRightToLeft && align === 'left' ? 'right' : align,
-    isRightToLeft,
-    paragraphs: [{ lines, left }],
-  };
-}
-
-function piecesOf([sign, ...others]: readonly PlacedWord[]): BoxLine[] {
-  if (!sign) return [];
-  const [first] = others;
-  const isSign =
-    !!first &&
-    (isBullet(sign) || listNumber(sign.text) !== undefined) &&
-    sign.size <= LARGE * first.size &&
-    first.x0 - sign.x1 < SIGN_GAP * first.size;
-  const words = isSign ? others : [sign, ...others];
-  const pieces = runsOf(words, isNext(words)).map(toLine);
-  return pieces.map((piece, index) => (isSign && index === 0 ? { ...piece, sign } : piece));
-}
-
-/** A gap that is wider than the others of its line is there on purpose: the text behind it would move if it became a blank. */
-function isNext(words: readonly PlacedWord[]): (word: PlacedWord, last: PlacedWord) => boolean {
-  const gapOf = (word: PlacedWord, last: PlacedWord): number => (word.x0 - last.x1) / word.size;
-  const gaps = words.slice(1).map((word, index) => gapOf(word, words[index] ?? word));
-  const widest = WIDER * Math.max(BLANK, gaps.length > 1 ? median(gaps) : 0);
-  return (word, last) => !word.tab && gapOf(word, last) < widest;
-}
-
-function toLine(words: readonly PlacedWord[]): BoxLine {
-  const onLine = words.filter(({ script }) => !script);
-  const largest = (onLine.length > 0 ? onLine : words).reduce((best, word) => (word.size > best.size ? word : best));
-  return {
-    ...around(words),
-    words: words.map((word) => ({ ...word, tab: undefined })),
-    size: largest.size,
-    base: largest.base ?? largest.y1,
-  };
-}
-
-function goesOn(above: TextBox, box: TextBox): boolean {
-  const [last, next] = [above.paragraphs.at(-1)?.lines.at(-1), box.paragraphs[0]?.lines[0]];
-  if (!last || !next || above.isRightToLeft !== box.isRightToLeft) return false;
-  const isFlush = (a: number, b: number): boolean => near(a, b, FLUSH * next.size);
-  const pitch = (next.base - last.base) / next.size;
-  const right = Math.max(above.x1, box.x1);
-  /** Its lines would end where they do in a box as wide as both. */
-  const fits = ({ x1, paragraphs }: TextBox): boolean =>
-    isFlush(x1, right) || paragraphs.every(({ lines }) => lines.slice(0, -1).every((line) => isFlush(line.x1, right)));
+function isNext(block: Block, last: Block): boolean {
+  if (block.kind !== 'paragraph' || last.kind !== 'paragraph') return false;
+  const height = heightOf(block.lines[0] ?? block);
+  const white = block.y0 - last.y1;
   return (
-    PLACES[above.align] === PLACES[box.align] &&
-    isFlush(PLACES[above.align](above), PLACES[box.align](box)) &&
-    [above, box].every(fits) &&
-    last.size < INITIAL * next.size &&
-    pitch > LEAST_PITCH &&
-    pitch < MOST_PITCH
+    white < MOST_WHITE * height &&
+    white > -OVERLAP * height &&
+    (['left', 'right', 'center'] as const).some(
+      (side) =>
+        [block, last].every(({ align }) => sideOf(align) === side) &&
+        near(placeOf(block, side), placeOf(last, side), FLUSH),
+    )
   );
 }
+
+const sideOf = (align: Paragraph['align']): Exclude<Paragraph['align'], 'justified'> =>
+  align === 'justified' ? 'left' : align;
+
+/** Texts at the left side may have any indent. */
+const placeOf = ({ x0, x1 }: Area, side: ReturnType<typeof sideOf>): number =>
+  ({ left: 0, right: x1, center: (x0 + x1) / 2 })[side];

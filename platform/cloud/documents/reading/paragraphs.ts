@@ -187,8 +187,12 @@ function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
   const isFlush = (side: 'x0' | 'x1', of: readonly TextLine[]): boolean =>
     of.every((line) => near(line[side], area[side], 1.5));
   const isWide = full.length > 1 || (full.length === 1 && near(area.x1, frame.x1, 1.5));
-  if (isWide && isFlush('x1', full) && isFlush('x0', lines.slice(1))) return 'justified';
-  if (lines.some(({ words }) => words.some(({ tab }) => tab))) return 'left';
+  // Before the others may stand a number, and the text of the first line with them.
+  const starts = [area, ...(lines[0]?.words.slice(1) ?? [])];
+  const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 1.5)));
+  if (isWide && isFlush('x1', full) && isEven) return 'justified';
+  // An entry as wide as its column only seems to stand in the middle.
+  if (lines.some(({ words }) => words.some(({ tab }) => tab)) || lines.slice(0, 1).some(isEntry)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
   if (isIndented && lines.every((line) => isInMiddle(line, frame))) return 'center';
   // A line of a title may take the whole width.
@@ -224,7 +228,9 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const blank = last && !word.tab && !isWithoutBlank(last, word) ? ' ' : '';
     const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
     const isMarkedAlike = markOf(run?.word) === markOf(word);
-    if (isAlike && !word.tab && isMarkedAlike && run.word.script === word.script) run.text += blank + word.text;
+    const isFittedAlike = run?.word.spacing === word.spacing && !word.isBroken;
+    if (isAlike && !word.tab && isMarkedAlike && isFittedAlike && run.word.script === word.script)
+      run.text += blank + word.text;
     else {
       const isBefore = run && !markOf(run.word);
       if (isBefore) run.text += blank;

@@ -17,6 +17,9 @@ export interface PlacedWord extends Word {
   tab?: Tab | undefined;
   /** For small letters above or below the others. */
   script?: 'super' | 'sub';
+  /** What is added between its letters where it is written anew, in points, and whether a line break stands before it. */
+  spacing?: number;
+  isBroken?: boolean;
 }
 
 export interface TextLine extends Area {

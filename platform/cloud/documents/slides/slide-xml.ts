@@ -1,11 +1,16 @@
 import { escaped, withoutControls } from '../markup-text';
-import { layOut } from '../placed/box-layout';
-import type { LaidParagraph } from '../placed/box-layout';
-import type { FittedText } from '../placed/fitted-text';
+import { laidParagraph } from '../placed/laid-paragraph';
+import type { Place } from '../placed/laid-paragraph';
 import { listNumber } from '../placed/list-numbers';
+import { blocksInBox } from '../placed/placed-blocks';
 import type { TextBox } from '../placed/text-boxes';
+import { widthOf } from '../reading/area';
 import type { Font, Word } from '../reading/lines';
 import { runsOf } from '../reading/paragraphs';
+import type { Paragraph } from '../reading/paragraphs';
+import { runsLeft } from '../reading/right-to-left';
+import { isBullet } from '../reading/text-lines';
+import type { PlacedWord } from '../reading/text-lines';
 import { movedArea } from './slide-size';
 import type { PagePlace } from './slide-size';
 
@@ -14,28 +19,44 @@ const EMU = 12_700;
 export const emu = (points: number): number => Math.round(points * EMU);
 const hundredths = (points: number): number => Math.round(points * 100);
 
+/** In points, and as a share of a box's width: more room than its lines need. */
+const [ROOM, TOLERANCE] = [1, 0.012];
 const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as const;
+
+/** Signs before the entries of a list that PowerPoint writes by itself. */
+const signOf = (word: Word, { tab }: PlacedWord): string | undefined =>
+  isBullet(word) || (tab && listNumber(word.text)) ? word.text : undefined;
 
 /** A text box whose lines stand where they stood on the page. */
 export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
-  const { paragraphs, align, isRightToLeft, isWrapped, ...area } = layOut(box);
-  const { x0, y0, x1, y1 } = movedArea(area, place);
-  const look = ` algn="${ALIGN[align]}"${isRightToLeft ? ' rtl="1"' : ''}`;
+  const { blocks, ...area } = blocksInBox(box);
+  const isJustified = box.some((block) => block.kind === 'paragraph' && block.align === 'justified');
+  const room = isJustified ? 0 : ROOM + TOLERANCE * widthOf(area);
+  const [left, right] = [area.x0 - room, area.x1 + room];
+  const { x0, y0, x1, y1 } = movedArea({ ...area, x0: left, x1: right }, place);
+  const isWrapped = box.some((block) => block.kind === 'paragraph' && block.lines.length > 1);
+  const paragraphs = blocks.map(({ block, gap }) =>
+    block.kind === 'paragraph' ? paragraphXml(block, { left, right, gap }, place) : '',
+  );
   return (
     `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="Text ${id}"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>` +
     `<a:off x="${emu(x0)}" y="${emu(y0)}"/><a:ext cx="${emu(x1 - x0)}" cy="${emu(y1 - y0)}"/></a:xfrm>` +
     '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>' +
     `<a:bodyPr wrap="${isWrapped ? 'square' : 'none'}" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></a:bodyPr>` +
-    `<a:lstStyle/>${paragraphs.map((paragraph) => paragraphXml(paragraph, look, place)).join('')}</p:txBody></p:sp>`
+    `<a:lstStyle/>${paragraphs.join('')}</p:txBody></p:sp>`
   );
 }
 
-const paragraphXml = (paragraph: LaidParagraph, look: string, { scale }: PagePlace): string => {
-  const { indent, firstIndent, pitch, before, sign } = paragraph;
-  const place = `marL="${emu(indent * scale)}" indent="${emu(firstIndent * scale)}"`;
+function paragraphXml(paragraph: Paragraph, column: Place, { scale }: PagePlace): string {
+  const laid = laidParagraph(paragraph, column, { signOf, isFixed: true });
+  const { words, align, sign, left, first, tabs, before, pitch } = laid;
+  const indents = `marL="${emu(Math.max(0, left) * scale)}" indent="${emu(first * scale)}"`;
+  const look = `algn="${ALIGN[align]}"${words.some(({ text }) => runsLeft(text)) ? ' rtl="1"' : ''}`;
   const distances = `<a:lnSpc><a:spcPts val="${hundredths(pitch * scale)}"/></a:lnSpc><a:spcBef><a:spcPts val="${hundredths(before * scale)}"/></a:spcBef>`;
-  return `<a:p><a:pPr ${place}${look}>${distances}${signXml(sign)}</a:pPr>${runsXml(paragraph, scale)}</a:p>`;
-};
+  const stops = tabs.map(({ at, isAtRight }) => `<a:tab pos="${emu(at * scale)}" algn="${isAtRight ? 'r' : 'l'}"/>`);
+  const places = stops.length > 0 ? `<a:tabLst>${stops.join('')}</a:tabLst>` : '';
+  return `<a:p><a:pPr ${indents} ${look}>${distances}${signXml(sign)}${places}</a:pPr>${runsXml(words, scale)}</a:p>`;
+}
 
 function signXml(sign: Word | undefined): string {
   if (!sign) return '<a:buNone/>';
@@ -49,14 +70,14 @@ const textXml = (text: string): string => escaped(withoutControls(text));
 
 const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '000000'}"/>`;
 
-const runsXml = ({ words, spacing }: FittedText, scale: number): string =>
+const runsXml = (words: readonly PlacedWord[], scale: number): string =>
   runsOf(words)
-    .map(({ text, word: { font, size, script, line } }) => {
+    .map(({ text, word: { font, size, script, line, tab, spacing = 0, isBroken } }) => {
       const { family, bold, italic, hasSmallCapitals } = font;
       const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${hasSmallCapitals ? ' cap="small"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}${line ? LINES[line] : ''}`;
       return (
-        `<a:r><a:rPr sz="${hundredths(size * scale)}"${style} spc="${hundredths(spacing * scale)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
-        `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${textXml(text)}</a:t></a:r>`
+        `${isBroken ? '<a:br/>' : ''}<a:r><a:rPr sz="${hundredths(size * scale)}"${style} spc="${hundredths(spacing * scale)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
+        `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${tab ? '\t' : ''}${textXml(text)}</a:t></a:r>`
       );
     })
     .join('');

@@ -169,8 +169,7 @@ export const PLACED_CASES: MethodCase[] = [
     judge: async ([result]) => {
       const file = result?.bytes ?? Buffer.alloc(0);
       const paragraphs = textsIn(partOf(file, 'word/document.xml'), /<w:p>(?:(?!<w:p>).)*?<\/w:p>/g);
-      const entries = LIST.map((entry) => `•${entry}`);
-      assert.deepEqual(paragraphs, ['Harbour report', SENTENCE.join(' '), ...entries, 'Upright']);
+      assert.deepEqual(paragraphs, ['Harbour report', SENTENCE.join(' '), ...LIST, 'Upright']);
       looksAsBefore(await converted(file, 'docx', 'pdf'));
     },
   },
@@ -273,7 +272,7 @@ export const PLACED_CASES: MethodCase[] = [
       const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml');
       const said = COLUMNS.map((lines) => lines.join(' '));
       assert.deepEqual(
-        textsIn(body, /<w:txbxContent>.*?<\/w:txbxContent>/g),
+        textsIn(body, /<w:(txbxContent|tc)>.*?<\/w:\1>/g),
         [50, 300].map((x) => said.map((text, part) => `Part ${part + 1} of ${x}${text}`).join('')),
       );
     },

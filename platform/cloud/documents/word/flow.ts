@@ -8,8 +8,8 @@ import type { RunningLines } from '../reading/running-lines';
 import type { Rule } from '../reading/shapes';
 import { isMark, sizeOf } from '../reading/text-lines';
 import { BESIDE, runningText } from './head-and-foot';
-import { levelBlocks, placedBlocks } from './placed-blocks';
-import type { PlacedBlock } from './placed-blocks';
+import { levelBlocks, placedBlocks } from '../placed/placed-blocks';
+import type { PlacedBlock } from '../placed/placed-blocks';
 
 /** Pages whose text goes on from one to the next. */
 export interface Section {

@@ -11,7 +11,7 @@ import type { RunningLine, RunningLines } from '../reading/running-lines';
 import { levelArea } from '../reading/shapes';
 import type { Rule } from '../reading/shapes';
 import { onPage, pictureRun } from './pictures';
-import { placedBlocks } from './placed-blocks';
+import { placedBlocks } from '../placed/placed-blocks';
 import { drawnLine } from './word-blocks';
 import { spacer, wordParagraph } from './word-text';
 
@@ -65,6 +65,6 @@ function linesOf(lines: readonly RunningLine[], rules: readonly Rule[], frame: A
   ].sort((a, b) => a.y0 - b.y0);
   return placedBlocks(blocks, frame, blocks[0]?.y0 ?? y0).flatMap(({ block, left, right, gap }) => {
     if (block.kind === 'line') return drawnLine(block, left, right, gap);
-    return block.kind === 'paragraph' ? wordParagraph(block, { left, right, gap, headings: [] }, withNumbers) : [];
+    return block.kind === 'paragraph' ? wordParagraph(block, { left, right, gap }, [], withNumbers) : [];
   });
 }

@@ -4,7 +4,7 @@ import type { FigurePicture } from '../pictures/figure-pictures';
 import { textOf } from '../reading/blocks';
 import type { Figure, Line } from '../reading/blocks';
 import { pictureRun } from './pictures';
-import type { PlacedBlock } from './placed-blocks';
+import type { PlacedBlock } from '../placed/placed-blocks';
 import { wordTable } from './word-table';
 import { TWIPS, borderOf, spacer, twips, wordParagraph } from './word-text';
 
@@ -18,7 +18,7 @@ export interface WordContext {
 export function wordBlock({ block, left, right, gap }: PlacedBlock, context: WordContext): (Paragraph | Table)[] {
   switch (block.kind) {
     case 'paragraph':
-      return [wordParagraph(block, { left, right, gap, ...context })];
+      return [wordParagraph(block, { left, right, gap }, context.headings)];
     case 'table':
       // Tables need a paragraph between them, or they become one.
       return [spacer(gap), wordTable(block, left, (inner) => wordBlock(inner, context))];

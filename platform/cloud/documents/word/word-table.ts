@@ -9,12 +9,12 @@ import {
   Table as WordTable,
 } from 'docx';
 import type { Paragraph } from 'docx';
-import { around, heightOf } from '../reading/area';
+import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Cell, Row, Table } from '../reading/blocks';
-import { placedBlocks } from './placed-blocks';
-import type { PlacedBlock } from './placed-blocks';
+import { placedBlocks } from '../placed/placed-blocks';
+import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';
 
 const MIN_WIDTH = 6;
@@ -31,6 +31,8 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
   const margin = marginOf(table);
+  /** Where the last row ends in Word: one that is lower than its text makes room for it, which those below give back. */
+  let end = -Infinity;
   return new WordTable({
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
@@ -43,15 +45,20 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
     rows: rows.map((row, index) => {
       // The rows of the next page begin one here as well.
       const pageBreak = row.y0 < (rows[index - 1]?.y0 ?? 0) ? [spacer(0, { pageBreakBefore: true })] : [];
+      const y0 = pageBreak.length > 0 ? row.y0 : Math.max(row.y0, end);
+      const texts = row.cells
+        .filter((cell) => cell.rows === 1)
+        .flatMap(({ blocks }) => placedBlocks(blocks, table, y0));
+      end = Math.max(row.y1, ...texts.map((text) => text.end));
       const children = row.cells.map((cell, place) => {
         const { y1 } = rows[index + cell.rows - 1] ?? row;
-        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0: row.y0, y1 };
+        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0, y1 };
         return wordCell(cell, area, margin, write, place === 0 ? pageBreak : []);
       });
       return new TableRow({
         cantSplit: true,
         tableHeader: index === 0 && rows.length > 1 && isHead(row),
-        height: { value: twips(Math.max(0, heightOf(row))), rule: HeightRule.ATLEAST },
+        height: { value: twips(Math.max(0, row.y1 - y0)), rule: HeightRule.ATLEAST },
         children,
       });
     }),

@@ -2,6 +2,8 @@ import { around, heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block } from '../reading/blocks';
 import type { PageTree } from '../reading/document-tree';
+import { pitchOf } from './laid-paragraph';
+import type { TextBox } from './text-boxes';
 
 /** A block, and what is around it in its column, in points. */
 export interface PlacedBlock {
@@ -41,6 +43,17 @@ export function placedBlocks(
 function leastGap(block: Block): number {
   if (block.kind !== 'paragraph') return block.kind === 'figure' ? 0 : LEAST_HEIGHT;
   return -MAX_OVERLAP * heightOf(block.lines[0] ?? block);
+}
+
+/** Those of a box that stands by itself, and where it begins: lines are written at the foot of the room that they take. */
+export function blocksInBox(box: TextBox): Area & { blocks: PlacedBlock[] } {
+  const [first] = box;
+  const area = around(box);
+  const [height, pitch] =
+    first?.kind === 'paragraph' ? [heightOf(first.lines[0] ?? first), pitchOf(first)] : [0, LEAST_HEIGHT];
+  const y0 = area.y0 - (pitch && pitch - height);
+  const blocks = placedBlocks(box, area, y0);
+  return { ...area, y0, y1: blocks.at(-1)?.end ?? y0, blocks };
 }
 
 /** All of a page from top to bottom: what stands in columns beside each other becomes a row of cells. */

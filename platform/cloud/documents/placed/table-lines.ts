@@ -1,0 +1,70 @@
+import { OBJECT } from '../page-objects';
+import type { PageObject } from '../page-objects';
+import { near, overlapAcross, overlapDown } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { Table } from '../reading/blocks';
+import type { PageContent } from '../reading/page-content';
+import { levelArea, uprightArea } from '../reading/shapes';
+import type { Rule } from '../reading/shapes';
+import type { TextBox } from './text-boxes';
+
+/** In points: how far the lines around a table reach out of it. */
+const BORDER = 2;
+
+/**
+ * Tables have the lines and grounds that nothing else is drawn with or on; of all others, these stay in the picture behind
+ * them. Answers what draws the former as well; `written` are the texts that the picture doesn't show.
+ */
+export function withOwnLines(
+  boxes: readonly TextBox[],
+  { upright, across, down, grounds, pictures, drawings }: PageContent,
+  objects: readonly PageObject[],
+  written: ReadonlySet<number>,
+): { boxes: TextBox[]; drawn: number[] } {
+  const numbersOf = (shapes: readonly { objects: readonly number[] }[]) =>
+    new Set(shapes.flatMap((shape) => shape.objects));
+  const [rules, colors, others] = [[...across, ...down], grounds, [...pictures, ...drawings]].map(numbersOf) as [
+    Set<number>,
+    Set<number>,
+    Set<number>,
+  ];
+  const things = objects.map(({ type, handle, bounds }, index) => ({
+    handle,
+    isRule: rules.has(index),
+    isOwn: rules.has(index) || colors.has(index),
+    isOther: others.has(index) || (type === OBJECT.text && !written.has(handle)),
+    ...upright.toArea(bounds),
+  }));
+  const drawn: number[] = [];
+  const own = boxes.map((box): TextBox => {
+    const [table] = box;
+    if (table?.kind !== 'table') return box;
+    const { x0, x1, y0, y1 } = table;
+    const inner = { x0: x0 + BORDER, x1: x1 - BORDER, y0: y0 + BORDER, y1: y1 - BORDER };
+    const inside = things.filter((thing) => isWithin(thing, table));
+    const isOn = (thing: Area): boolean => overlapAcross(inner, thing) >= 0 && overlapDown(inner, thing) >= 0;
+    // A line at which no cell ends is none of the table's.
+    const isLoose = (rules: readonly Rule[], areaOf: (rule: Rule) => Area, edges: readonly number[]): boolean =>
+      rules.some((rule) => isOn(areaOf(rule)) && !edges.some((edge) => near(edge, rule.at, BORDER)));
+    if (
+      isLoose(across, levelArea, [y1, ...table.rows.map((row) => row.y0)]) ||
+      isLoose(down, uprightArea, [x1, ...table.columns]) ||
+      things.some((thing) => isOn(thing) && (thing.isOther || (thing.isRule && !inside.includes(thing))))
+    )
+      return [withoutLines(table)];
+    drawn.push(...inside.filter(({ isOwn }) => isOwn).map(({ handle }) => handle));
+    return box;
+  });
+  return { boxes: own, drawn };
+}
+
+const isWithin = (thing: Area, { x0, y0, x1, y1 }: Area): boolean =>
+  thing.x0 > x0 - BORDER && thing.y0 > y0 - BORDER && thing.x1 < x1 + BORDER && thing.y1 < y1 + BORDER;
+
+const withoutLines = (table: Table): Table => ({
+  ...table,
+  rows: table.rows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => ({ ...cell, strokes: {}, ground: undefined })),
+  })),
+});
