@@ -46,6 +46,8 @@ export interface Table extends Area {
   rows: Row[];
   /** Things that stand beside each other, and have no columns in common with those above and below. */
   isLayout?: boolean;
+  /** It goes on over several pages, and not all of them show its head. */
+  hasHeadOnce?: boolean;
 }
 
 /** It begins where the one above ends, unless that stands on an earlier page. */

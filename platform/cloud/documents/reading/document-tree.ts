@@ -50,7 +50,9 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
     const [first] = parts[0]?.[0]?.blocks ?? [];
     const isContinued = !!open && first?.kind === 'table' && goesOn(open, first);
     if (open && isContinued) {
-      open.rows.push(...withoutHead(first.rows, open.rows));
+      const rows = withoutHead(first.rows, open.rows);
+      open.hasHeadOnce ||= rows.length === first.rows.length;
+      open.rows.push(...rows);
       parts[0]?.[0]?.blocks.shift();
     }
     const last = parts.at(-1)?.at(-1)?.blocks.at(-1);

@@ -1,15 +1,14 @@
 import { median } from '../usual-values';
-import { around, heightOf } from './area';
-import { cellsOf } from './grids';
+import { around, heightOf, runsOf } from './area';
+import { cellsOf, middleOf } from './grids';
 import type { Grid, Place, Side } from './grids';
-import { linesOf } from './lines';
-import type { Word } from './lines';
+import { isFigure, linesOf } from './lines';
+import type { Line } from './lines';
 import type { Things } from './parts';
-import { isFigure } from './lines';
-import { besideEachOther, rowsOf } from './table-rows';
+import { besideEachOther } from './table-rows';
 import { filled } from './tables';
 import type { Cells, Filled } from './tables';
-import { CELLS, PARTS, TABLES } from './tolerances';
+import { PARTS } from './tolerances';
 
 /** The cells that drawn lines part, with all that lies in them. */
 export function drawnCells(grid: Grid, things: Things): Cells {
@@ -18,15 +17,25 @@ export function drawnCells(grid: Grid, things: Things): Cells {
   const places = filled(found, { xs, ys }, things).flatMap((place) => parted(place, grid));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
-  const edges = ys.flatMap((edge, row) => {
-    const own = cells.filter((cell) => cell.row === row && cell.rows === 1);
-    const rows = rowsIn(own).map((words) => around(words.flat()));
-    return [edge, ...rows.slice(1).map(({ y0 }, index) => ({ from: rows[index]?.y1 ?? y0, to: y0 }))];
+  const bands = ys.slice(0, -1).flatMap((_, row) => {
+    const isCrossed = places.some((place) => place.row < row && place.row + place.rows > row);
+    return isCrossed ? [] : [row];
   });
-  const all = places.flatMap((place): Place[] => {
-    const [row, end] = [edges.indexOf(ys[place.row] as Side), edges.indexOf(ys[place.row + place.rows] as Side)];
-    if (place.rows > 1) return [{ ...place, row, rows: end - row }];
-    return edges.slice(row, end).map((_, index) => ({ ...place, row: row + index }));
+  const added = bands.flatMap((from, index) => {
+    const to = bands[index + 1] ?? ys.length - 1;
+    return edgesIn(cells.filter(({ row }) => row >= from && row < to));
+  });
+  const edges = [...ys, ...added].sort((a, b) => middleOf(a) - middleOf(b));
+  const all = cells.flatMap((cell): Place[] => {
+    const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
+    const [row = 0, end = 0] = [first, last];
+    const isCut = edges.slice(row, end).some((edge) => added.includes(edge));
+    // What is parted at all is parted wherever nothing stands across.
+    const starts = edges.slice(row, end).flatMap((edge, by) => {
+      const isFree = cell.words.every(({ y0, y1 }) => y1 < middleOf(edge) + 1 || y0 > middleOf(edge) - 1);
+      return by === 0 || (isCut && isFree) ? [row + by] : [];
+    });
+    return starts.map((at, by) => ({ ...cell, row: at, rows: (starts[by + 1] ?? end) - at }));
   });
   return { xs, ys: edges, places: filled(all, { xs, ys: edges }, things) };
 }
@@ -56,28 +65,27 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
   return starts.map((at, index) => [at, (starts[index + 1] ?? first + count) - at] as const);
 }
 
-/** The rows between two drawn lines: a list of amounts is no single cell, whatever stands beside it. */
-function rowsIn(cells: readonly Filled[]): Word[][][] {
-  const texts = cells.map(({ words }) => linesOf(words)).filter((lines) => lines.length > 0);
-  const isList = texts.some((lines) => lines.filter((line) => line.words.every(isFigure)).length >= TABLES.leastLines);
-  // A head may be parted from its rows by its ground alone.
-  const hasHead = cells.some(({ words }) => new Set(words.map(({ ground }) => ground)).size > 1);
-  if (texts.length < 2 || !(isList || hasHead) || cells.some(({ blocks }) => blocks.length > 0)) return [];
-  const found = besideEachOther(linesOf(cells.flatMap(({ words }) => words))).map((row) => {
-    const own = row.flatMap((line) => line.words);
-    return cells.map((cell) => own.filter((word) => cell.words.includes(word)));
-  });
-  const rows: Word[][][] = [];
-  for (const row of rowsOf(found)) {
-    const last = rows.at(-1);
-    const count = row.filter((cell) => cell.length > 0).length;
-    // No cell has two amounts.
-    const isNext = row.some((cell, column) =>
-      [last?.[column], cell].every((own) => own?.length && own.every(isFigure)),
-    );
-    const isFull = count > 1 && (isNext || count >= texts.length * CELLS.leastFilled);
-    if (last && !isFull) row.forEach((cell, column) => last[column]?.push(...cell));
-    else rows.push(row);
-  }
-  return rows;
+/** Where rows end between two drawn lines: no cell has two amounts, nor two grounds. */
+function edgesIn(cells: readonly Filled[]): Side[] {
+  const texts = cells.filter(({ words }) => words.length > 0).map(({ words }) => linesOf(words));
+  if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  const amounts = texts.map((lines) => lines.filter(isAmount));
+  const list = amounts.some((own) => own.length > 1) ? amounts.flat().sort((a, b) => a.y1 - b.y1) : [];
+  const grounds = texts.map((lines) => runsOf(lines, (line, last) => groundOf(line) === groundOf(last)).map(around));
+  const rows = besideEachOther(linesOf(cells.flatMap(({ words }) => words))).map(around);
+  const whites = rows.slice(1).map(({ y0 }, index): Side => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
+  const found = [list, ...grounds].flatMap((parts) =>
+    parts.slice(1).flatMap(({ y0 }, index) => {
+      const above = parts[index]?.y1 ?? y0;
+      const between = whites.filter((white) => middleOf(white) > above - 1 && middleOf(white) < y0 + 1);
+      return between.sort((a, b) => b.to - b.from - (a.to - a.from)).slice(0, 1);
+    }),
+  );
+  return [...new Set(found)];
 }
+
+const groundOf = ({ words: [word] }: Line): string | undefined => word?.ground;
+
+/** Neither a date nor the number of a list's entry. */
+const isAmount = ({ words }: Line): boolean =>
+  words.every(isFigure) && !words.some(({ text }) => /\d[./-]\d+[./-]\d|\.$/.test(text));

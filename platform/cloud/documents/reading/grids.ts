@@ -161,7 +161,7 @@ export function ruledGrids({ words, blocks }: Things, across: readonly Rule[]): 
     const isInside = ({ y0, y1 }: Area): boolean => y0 + y1 > 2 * top && y0 + y1 < 2 * last.at;
     const texts = lines.filter(isInside);
     const solid = blocks.filter((block) => isLevel(block) && isInside(block));
-    const columns = columnsOf([...texts.flatMap((line) => line.parts), ...solid], 0);
+    const columns = columnsOf([...texts.flatMap((line) => line.parts), ...solid]);
     // Rows of a single line show themselves, and may stand between two lines together.
     const isTall = texts.length + solid.length >= rows.length;
     const full = texts.filter((line) => line.parts.length * 2 > columns.length);
@@ -173,4 +173,4 @@ export function ruledGrids({ words, blocks }: Things, across: readonly Rule[]): 
   });
 }
 
-const sideAt = (at: number): Side => ({ from: at, to: at });
+export const sideAt = (at: number): Side => ({ from: at, to: at });

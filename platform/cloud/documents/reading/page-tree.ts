@@ -1,6 +1,7 @@
 import { around, heightOf, holds, near, runsOf } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Figure, Table } from './blocks';
+import { withOpenRows } from './boxed-heads';
 import { drawnCells } from './drawn-tables';
 import { chartsIn, figuresOn } from './figures';
 import { areaOf, gridsOn, ruledGrids } from './grids';
@@ -56,7 +57,7 @@ export class PageReader {
       ],
     };
     // A table in a cell of another is part of it, so the smallest come first.
-    for (const grid of grids) this.#takeTable(grid);
+    for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page.grounds));
     for (const grid of ruledGrids(this.#things, this.#shapes.across)) this.#takeTable(grid);
   }
 
@@ -105,8 +106,6 @@ export class PageReader {
     const isInside = (thing: Area): boolean => holds(area, thing);
     const { words, blocks } = this.#things;
     const inside = { words: words.filter(isInside), blocks: blocks.filter(isInside) };
-    // A frame around a whole list says nothing about its columns.
-    if (grid.xs.length === 2 && partsOf(inside).some(({ kind }) => kind === 'table')) return;
     const [word] = inside.words;
     if (word && grid.xs.length + grid.ys.length === 4 && heightOf(area) < word.size * CELLS.tight) {
       for (const rule of grid.across) this.#marks.add(rule);

@@ -79,7 +79,7 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
   for (const gutter of gutters) {
     const isInside = ({ y0, y1 }: Area): boolean => (y0 + y1) / 2 >= gutter.y0 && (y0 + y1) / 2 < gutter.y1;
     const own = { lines: content.lines.filter(isInside), blocks: content.blocks.filter(isInside) };
-    const found = columnsAt(own, size) ?? besideBlocks({ ...own, lines: content.lines });
+    const found = columnsAt(own, gutter, size) ?? besideBlocks({ ...own, lines: content.lines });
     if (found)
       return withRest(content, [found]).flatMap((part) =>
         part.kind === 'whole' ? parted(part, gutters, size) : [part],
@@ -131,27 +131,29 @@ const isList = ([first = [], ...others]: readonly (readonly Line[])[]): boolean 
 
 const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
 
-/** Columns of text that run on by themselves, in the order of reading. */
-function columnsAt(content: Content, size: number): Part | undefined {
-  const isText = (piece: Piece): boolean => {
-    const lines = linesOf(piece.words);
-    return lines.length >= PARTS.leastLines && isRunning(lines) && widthOf(piece) > size * PARTS.leastWidth;
-  };
+/** Columns of text that run on by themselves at both sides of a gutter, in the order of reading. */
+function columnsAt(content: Content, gutter: Area, size: number): Part | undefined {
+  const isLeft = ({ x0, x1 }: Area): boolean => x0 + x1 < gutter.x0 + gutter.x1;
   const words = wordsOf(content.lines);
-  // The white between them may be as narrow as blanks.
-  const pieces = [partsIn(content.lines), words]
-    .map((texts) =>
-      piecesOf(content, {
-        texts,
-        lineCount: content.lines.length,
-        leastLines: PARTS.leastLines,
-        mostStep: PARTS.mostStep,
-      }),
-    )
-    .find((found) => found.length > 1 && found.every(isText));
-  if (!pieces) return undefined;
+  const pieces = [true, false].map((side) =>
+    pieceOf(
+      words.filter((word) => isLeft(word) === side),
+      content.blocks.filter((block) => isLeft(block) === side),
+    ),
+  );
+  const texts = pieces.map((piece) => linesOf(piece.words));
+  const isText = texts.every(
+    (lines) => lines.length >= PARTS.leastLines && isRunning(lines) && widthOf(around(lines)) > size * PARTS.leastWidth,
+  );
+  if (!isText || stepOf(texts, size) > PARTS.mostStep) return undefined;
   if (words.filter(({ text }) => runsLeft(text)).length > words.length / 2) pieces.reverse();
-  return { kind: 'columns', ...content, pieces };
+  return { kind: 'columns', ...content, pieces: pieces.flatMap(columnsOfPiece) };
+}
+
+/** It may have columns itself. */
+function columnsOfPiece(piece: Piece): Piece[] {
+  const [only, ...others] = partsOf(piece);
+  return only?.kind === 'columns' && others.length === 0 ? only.pieces : [piece];
 }
 
 /** A picture or a framed table, and the texts beside it. */
@@ -180,22 +182,14 @@ function besideBlocks({ lines, blocks }: Content): Part | undefined {
   return undefined;
 }
 
-interface PieceOptions {
-  /** Between them is white. */
-  texts?: readonly Area[];
-  lineCount?: number;
-  leastLines?: number;
-  mostStep?: number;
-}
-
 /** What white parts; a piece that depends on the one before it, or has too few lines, is a part of that. */
 function piecesOf(
   { lines, blocks }: Content,
-  { texts = partsIn(lines), lineCount = 0, leastLines = 0, mostStep = 1 }: PieceOptions = {},
+  { leastLines, mostStep }: { leastLines: number; mostStep: number } = { leastLines: 0, mostStep: 1 },
 ): Piece[] {
   const words = wordsOf(lines);
   const size = median(words.map((word) => word.size));
-  const columns = columnsOf([...texts, ...solidIn(blocks)], lineCount);
+  const columns = columnsOf([...partsIn(lines), ...solidIn(blocks)]);
   const pieces: Piece[] = [];
   columns.forEach((column, index) => {
     const [last, next] = [columns[index - 1], columns[index + 1]];
@@ -205,8 +199,7 @@ function piecesOf(
     const [piece, text] = [pieces.at(-1), linesOf(own.words)];
     const before = linesOf(piece?.words ?? []);
     const isBound =
-      text.length < leastLines ||
-      (text.length > 0 && before.length > 0 && (isList([before, text]) || stepOf([before, text], size) > mostStep));
+      text.length < leastLines || (text.length > 0 && before.length > 0 && stepOf([before, text], size) > mostStep);
     if (piece && isBound)
       pieces.splice(-1, 1, pieceOf([...piece.words, ...own.words], [...piece.blocks, ...own.blocks]));
     else pieces.push(own);

@@ -18,12 +18,10 @@ export interface Stretch {
 
 /** Parts lines so that those which stay together agree best on the sides of their columns, however narrow the white is. */
 export function stretchesOf(lines: readonly Line[]): Stretch[] {
-  const { x1 } = around(lines);
   const distances = lines.slice(1).map((line, index) => distanceOf(line, lines[index]));
   const most = median(distances) + SIDES.distance;
   const isNext = (line: Line, last: Line): boolean =>
     distanceOf(line, last) < most &&
-    !(near(line.x0, last.x0, 2) && goesOn(last, line, x1)) &&
     // What dots lead to stands in no column.
     ![line, last].some(({ words }) => words.some((word) => word.isLed));
   const textsOf = textsIn(lines);
@@ -47,12 +45,18 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   }
   /** The best way to part the first rows: how much they agree then, and where the last stretch begins. */
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
+  /** No table begins or ends within a sentence. */
+  const isWithin = rows.map((row, at) => {
+    const [above, below] = [rows[at - 1]?.at(-1), row[0]];
+    return !!above && !!below && near(above.x0, below.x0, 2) && goesOn(above, below, x1);
+  });
   rows.forEach((_, last) => {
     let found = { weight: best[last]?.weight ?? 0, from: last, sides: [] as Side[] };
     for (let from = Math.max(0, last - SIDES.mostLines); from < last; from += 1) {
       const { sides, weight } = sidesBetween(votes[from] as Votes, votes[last + 1] as Votes);
       const all = (best[from]?.weight ?? 0) + weight - SIDES.table;
-      if (sides.length > 0 && all > found.weight) found = { weight: all, from, sides };
+      if (sides.length > 0 && all > found.weight && !isWithin[from] && !isWithin[last + 1])
+        found = { weight: all, from, sides };
     }
     best.push(found);
   });

@@ -1,6 +1,8 @@
 import { median } from '../usual-values';
 import { around, heightOf, near, runsOf, widthOf } from './area';
-import { isFigure, linesOf } from './lines';
+import type { Area } from './area';
+import { linesOf, looksLike } from './lines';
+import { goesOn as isOneSentence } from './steps';
 import type { Line, Word } from './lines';
 
 /** The words of each cell, by row and column. */
@@ -17,8 +19,7 @@ const CLOSER = 0.2;
 export const besideEachOther = (lines: readonly Line[]): Line[][] =>
   runsOf(lines, (line, last) => line.y1 - last.y1 < Math.min(...line.words.map((word) => word.size)) * SHIFT);
 
-interface Column {
-  width: number;
+interface Column extends Pick<Area, 'x0' | 'x1'> {
   /** The least distance between two of its lines. */
   pitch: number;
 }
@@ -29,31 +30,16 @@ export function rowsOf(lines: Rows): Rows {
     const cells = lines.flatMap((line) => (line[column]?.length ? [line[column]] : []));
     const bottoms = cells.map((cell) => around(cell).y1);
     return {
-      width: widthOf(around(cells.flat())),
+      ...around(cells.flat()),
       pitch: Math.min(...bottoms.slice(1).map((bottom, index) => bottom - (bottoms[index] ?? 0))),
     };
   });
   const areas = lines.map((line) => around(line.flat()));
   const whites = areas.map(({ y0 }, index) => y0 - (areas[index - 1]?.y1 ?? -Infinity));
   const usual = median(whites.slice(1).filter((_, index) => countOf(lines[index + 1]) > 1));
-  /** Whether the text of a line goes on in lower ones, of which the last has the rest of the row beside it. */
-  const leads = (at: number): boolean => {
-    const [line = [], next] = lines.slice(at, at + 2);
-    const isWhole = line.some((cell, index) => {
-      const [column, word] = [columns[index], next?.[index]?.[0]];
-      return cell.length > 0 && !(index > 0 && column && word && goesOn(cell, word, column));
-    });
-    return !isWhole && (countOf(next) > countOf(line) || leads(at + 1));
-  };
   const rows: Rows = [];
-  let isLed = false;
-  const head = headOf(lines, whites);
   lines.forEach((line, index) => {
     const row = rows.at(-1) ?? [];
-    if (index > 0 && index < head) {
-      line.forEach((cell, at) => row[at]?.push(...cell));
-      return;
-    }
     const [count, before] = [countOf(line), countOf(row)];
     const [above = 0, below = usual] = whites.slice(index);
     const room = heightOf(around(line.flat())) * CLOSER;
@@ -66,37 +52,34 @@ export function rowsOf(lines: Rows): Rows {
         (count === 1 && isNote(next, text)) || (count < before && goesOn(lines[index - 1]?.[at] ?? [], next, column))
       );
     });
-    const begins = above > below + room && leads(index);
-    if (isLed || (isRest && !begins)) {
-      isLed &&= count <= before;
-      line.forEach((cell, at) => row[at]?.push(...cell));
-    } else {
-      isLed = begins;
-      rows.push(line.map((cell) => [...cell]));
-    }
+    // Where one text goes on within a sentence, the others do too; amounts may stand beside its last line.
+    const isLed = countOf(lines[index - 1]) < count && (whites[index - 1] ?? 0) > above + room;
+    const isWithin = columns.some((column, at) => {
+      const [text = [], next = []] = [lines[index - 1]?.[at], line[at]];
+      const [[last], [first]] = [text, next];
+      if (!last || !first) return false;
+      // A heading looks different.
+      const isAlike = looksLike(last.font, first.font) && near(last.size, first.size, 0.5);
+      return isOneSentence(lineOf(text), lineOf(next), column.x1) || (isLed && isAlike && goesOn(text, first, column));
+    });
+    if (isWithin || isRest) line.forEach((cell, at) => row[at]?.push(...cell));
+    else rows.push(line.map((cell) => [...cell]));
   });
   return rows;
 }
 
-/** How many lines the head takes: below it is more white, and then the first figures. */
-function headOf(lines: Rows, whites: readonly number[]): number {
-  const figures = lines.map((line) => line.filter((cell) => cell.some(isFigure)).length);
-  const first = figures.findIndex((count) => count > 0);
-  const most = Math.max(...whites.slice(1, first));
-  const room = heightOf(around(lines[0]?.flat() ?? [])) * CLOSER;
-  return Math.max(...figures) > 1 && most + room < (whites[first] ?? 0) ? first : 0;
-}
-
+const lineOf = (words: readonly Word[]) => ({ words: [...words], ...around(words) });
 const countOf = (row: readonly Word[][] = []): number => row.filter((cell) => cell.length > 0).length;
 
 /** Whether a text had no more room in its column; entries of one word each are no text, nor is an amount. */
-function goesOn(text: readonly Word[], next: Word, { width, pitch }: Column): boolean {
+function goesOn(text: readonly Word[], next: Word, column: Column): boolean {
   const line = around(linesOf(text).slice(-1));
   const [first, second] = text;
   const isSentence = !!first && /^\P{N}*\p{L}/u.test(first.text) && (!!second || /^\p{Ll}/u.test(next.text));
   // Figures never go on below.
-  const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
-  return isSentence && isFull && next.y1 - line.y1 < pitch * WIDER;
+  const room = Math.min(widthOf(column) - widthOf(line), column.x1 - line.x1);
+  const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(next) + next.size * 0.25 > room;
+  return isSentence && isFull && next.y1 - line.y1 < column.pitch * WIDER;
 }
 
 /** Whether it begins what is said about the text above: below its beginning, in smaller letters. */

@@ -116,7 +116,7 @@ export const PARTS = {
   mostStep: 0.4,
   leastStep: 0.6,
   /** How far apart two lines of one height stand, in sizes of a letter. */
-  sameBase: 0.4,
+  sameBase: 0.25,
   /** So many lines that go on in the next one make a text; begins a line of it beside none, that counts more. */
   leastRunning: 3,
   runningWeight: 5,
@@ -128,8 +128,6 @@ export const TABLES = {
   leastLines: 3,
   /** Rows and columns together. */
   leastPlaces: 5,
-  /** The share of lines that may reach over the white between two columns. */
-  mostAcross: 0.12,
   /** In words: more are a sentence, not the text of a narrow cell. */
   mostWords: 5,
   /** Between a head and its first line, in heights of it. */
@@ -142,14 +140,14 @@ export const SIDES = {
   /** For each end of a text there. */
   end: 2,
   /** For white between two texts, at most; in sizes of a letter, beyond a blank. */
-  white: 1,
+  white: 1.5,
   blank: 0.3,
   /** Against it, for each text. */
-  text: 2,
+  text: 1.75,
   /** How much less is said for a column between two sides. */
   column: 2.75,
   /** A table more has to be worth that. */
-  table: 1.5,
+  table: 3,
   /** How exactly texts begin and end at one place, in points. */
   near: 1.5,
   /** The white between two texts is wider than blanks by that, and those of a justified line differ by less. */

@@ -57,7 +57,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       });
       return new TableRow({
         cantSplit: true,
-        tableHeader: index === 0 && rows.length > 1 && isHead(row),
+        tableHeader: index === 0 && rows.length > 1 && !table.hasHeadOnce && isHead(row),
         height: { value: twips(Math.max(0, row.y1 - y0)), rule: HeightRule.ATLEAST },
         children,
       });
