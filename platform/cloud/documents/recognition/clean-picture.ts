@@ -1,10 +1,11 @@
 import type { Picture } from '../pdfium';
 import { heightOf, sizeOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import { median } from '../usual-values';
 import { spotsIn } from './spots';
 
-/** Of 255, on white paper: what is part of a black bar, of a line, and what is anything at all. */
-const [DARK, GRAY, SEEN] = [140, 250, 215];
+/** Of 255: what is part of a dark bar and, on white paper, of a line, of a faint one, and what is anything at all. */
+const [DARK, LINES, GRAY, SEEN] = [140, 180, 250, 215];
 /** In dots of 300 an inch: the sides of the pieces in which a paper's shade is measured. */
 const PIECE = 48;
 /** How much lighter than its paper a dot may be … */
@@ -15,26 +16,24 @@ const DARKEST_PAPER = 128;
 const [SHORTEST, THICKEST, GAP] = [100, 12, 3];
 /** The share of its length where it is that thin. */
 const LEAST_THIN = 0.8;
-/** The heights of a black bar with white letters, and how much of it is black. */
-const [LOWEST_BAR, HIGHEST_BAR, LEAST_FULL] = [25, 300, 0.55];
-/** Smaller things are dust, or where two lines crossed. */
-const [DUST, CROSSING] = [12, 150];
+/** The heights of a black bar with white letters, and how much of it is black: first above and below them, then of all. */
+const [LOWEST_BAR, HIGHEST_BAR, LEAST_EDGE, LEAST_FULL] = [25, 300, 0.9, 0.55];
+/** Smaller things are dust, with no letter beside them, or where two lines crossed. */
+const [DUST, BESIDE] = [12, 14];
 
 /**
  * A gray picture as white paper with nothing but letters: without shades, drawn lines and dust, which are read as signs. The
  * lines are told apart, where they lay.
  */
 export function cleanPicture({ data, width, height }: Picture): { picture: Picture; lines: Area[] } {
-  const clean = onWhite(data, width, height);
-  invertBars(clean, width, height);
+  const clean = onWhite(withoutBars(data, width, height), width, height);
   const picture: Picture = { data: clean, width, height, stride: width, channels: 1 };
   const linesBelow = (limit: number): Buffer[] => [
     markedLines(clean, limit, { length: width, places: height, along: 1, aside: width }),
     markedLines(clean, limit, { length: height, places: width, along: width, aside: 1 }),
   ];
-  // Faint ones are wiped by nobody: letters that touch them would be faint as well.
   const lines = linesBelow(GRAY).flatMap((marks) => spotsIn({ ...picture, data: marks }, LINE + 1));
-  const marked = linesBelow(DARK);
+  const marked = linesBelow(LINES);
   for (const marks of marked) marks.forEach((mark, dot) => mark === LINE && (clean[dot] = 255));
   wipeDust(picture, marked);
   return { picture, lines };
@@ -68,15 +67,23 @@ function onWhite(data: Buffer, width: number, height: number): Buffer {
   return clean;
 }
 
-/** White letters on black bars, such as the heads of tables, as black ones on white. */
-function invertBars(data: Buffer, width: number, height: number): void {
-  for (const bar of spotsIn({ data, width, height, stride: width, channels: 1 }, DARK)) {
+/** White letters on dark bars, such as the heads of tables, as black ones on white. */
+function withoutBars(scan: Buffer, width: number, height: number): Buffer {
+  const data = Buffer.from(scan);
+  for (const bar of spotsIn({ data: scan, width, height, stride: width, channels: 1 }, DARK)) {
     const isBar = heightOf(bar) > LOWEST_BAR && heightOf(bar) < HIGHEST_BAR && widthOf(bar) > 2 * heightOf(bar);
     if (!isBar || bar.dots < LEAST_FULL * sizeOf(bar)) continue;
-    for (let y = bar.y0; y < bar.y1; y += 1) {
-      for (let dot = y * width + bar.x0; dot < y * width + bar.x1; dot += 1) data[dot] = 255 - (data[dot] ?? 0);
-    }
+    const rows = Array.from({ length: heightOf(bar) }, (_, row) =>
+      data.subarray((bar.y0 + row) * width + bar.x0, (bar.y0 + row) * width + bar.x1),
+    );
+    // Fat letters that touch each other have white between them there.
+    const edges = [...rows.slice(2, 3), ...rows.slice(-3, -2)];
+    if (!edges.every((row) => row.filter((dot) => dot < DARK).length > LEAST_EDGE * row.length)) continue;
+    const ground = median(edges.flatMap((row) => [...row]));
+    for (const row of rows)
+      row.forEach((dot, x) => (row[x] = 255 - (255 * Math.max(0, dot - ground)) / (255 - ground)));
   }
+  return data;
 }
 
 interface Direction {
@@ -126,14 +133,21 @@ function markedLines(data: Buffer, limit: number, { length, places, along, aside
 
 /** Dust, and what is left where two lines crossed. */
 function wipeDust(picture: Picture, lines: readonly Buffer[]): void {
-  const { data, width } = picture;
+  const { data, width, height } = picture;
   for (const { x0, y0, x1, y1, dots } of spotsIn(picture, SEEN)) {
-    if (dots > CROSSING) continue;
-    let isAtLine = false;
-    for (let y = y0 - 1; y <= y1; y += 1)
-      isAtLine ||= lines.some((marks) =>
-        marks.subarray(Math.max(0, y * width + x0 - 1), Math.max(0, y * width + x1 + 1)).includes(LINE),
+    if (Math.max(x1 - x0, y1 - y0) > THICKEST) continue;
+    /** The rows of its place, and so much around it. */
+    const rows = (of: Buffer, more = 0): Buffer[] => {
+      const [top, bottom] = [Math.max(0, y0 - more), Math.min(height, y1 + more)];
+      const [left, right] = [Math.max(0, x0 - more), Math.min(width, x1 + more)];
+      return Array.from({ length: bottom - top }, (_, row) =>
+        of.subarray((top + row) * width + left, (top + row) * width + right),
       );
-    if (dots <= DUST || isAtLine) for (let y = y0; y < y1; y += 1) data.fill(255, y * width + x0, y * width + x1);
+    };
+    const isAtLine = (): boolean => lines.some((marks) => rows(marks, 1).some((row) => row.includes(LINE)));
+    // A point belongs to the letters beside it.
+    const isAlone = (): boolean =>
+      rows(data, BESIDE).reduce((ink, row) => ink + row.filter((dot) => dot < SEEN).length, 0) < 2 * DUST;
+    if ((dots <= DUST && isAlone()) || isAtLine()) for (const row of rows(data)) row.fill(255);
   }
 }

@@ -159,11 +159,11 @@ async function withLooseWords(
 async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number, model: string): Promise<Word[]> {
   const words = [...known];
   for (const [division, least] of [
-    ['upright columns', SURE_IN_LINE],
-    ['scattered', SURE_ALONE],
+    ['columns of a scan', SURE_IN_LINE],
+    ['words of a scan', SURE_ALONE],
   ] as const) {
     const rest = { ...scan, data: Buffer.from(scan.data) };
-    if (division === 'scattered') {
+    if (division === 'words of a scan') {
       for (const { x0, y0, x1, y1 } of words)
         for (let y = y0; y < y1; y += 1) rest.data.fill(255, y * scan.stride + x0, y * scan.stride + x1);
     }

@@ -15,9 +15,20 @@ export interface Word extends Area {
   line: string;
 }
 
-/** Tesseract's ways of dividing a picture: in columns, once it knows which way up it is, the same upright, in words wherever they stand, or not at all. */
-type Division = 'columns' | 'upright columns' | 'scattered' | 'line';
-const DIVISIONS: Record<Division, string> = { columns: '1', 'upright columns': '3', scattered: '11', line: '7' };
+/**
+ * Tesseract's ways of dividing a picture: in columns, once it knows which way up it is, the same upright, or not at all; and of
+ * a scan that wasn't cleaned in columns, or in words wherever they stand.
+ */
+type Division = 'columns' | 'upright columns' | 'line' | 'columns of a scan' | 'words of a scan';
+/** On clean paper, all that is a little darker than what surrounds it is a letter, also beside black ones. */
+const CLEAN = '-c thresholding_method=2 -c thresholding_kfactor=0.05';
+const DIVISIONS: Record<Division, string> = {
+  columns: `--psm 1 ${CLEAN}`,
+  'upright columns': `--psm 3 ${CLEAN}`,
+  line: `--psm 7 ${CLEAN}`,
+  'columns of a scan': '--psm 3',
+  'words of a scan': '--psm 11',
+};
 
 /** Letters of languages outside Europe: the model takes dirt for their accents. */
 const STRANGE = Array.from({ length: 0x1f00 - 0x1ea0 }, (_, at) => String.fromCharCode(0x1ea0 + at)).join('');
@@ -49,8 +60,17 @@ export async function runTesseract(
   }
   const [list, result] = [join(folder, 'pictures.txt'), join(folder, 'result')];
   await writeFile(list, `${paths.join('\n')}\n`);
-  const args = ['-l', model, '--dpi', String(Math.round(dpi)), '--psm', DIVISIONS[division], '-c', 'textonly_pdf=1'];
-  args.push('-c', `tessedit_char_whitelist=${letters}`, '-c', `tessedit_char_blacklist=${STRANGE}`, 'pdf', 'tsv');
+  const args = ['-l', model, '--dpi', String(Math.round(dpi)), ...DIVISIONS[division].split(' ')];
+  args.push(
+    '-c',
+    'textonly_pdf=1',
+    '-c',
+    `tessedit_char_whitelist=${letters}`,
+    '-c',
+    `tessedit_char_blacklist=${STRANGE}`,
+    'pdf',
+    'tsv',
+  );
   await runProgram('tesseract', [list, result, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
   const [document, table] = await Promise.all([readFile(`${result}.pdf`), readFile(`${result}.tsv`, 'utf8')]);
   await rm(folder, { recursive: true });
