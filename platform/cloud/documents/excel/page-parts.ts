@@ -69,7 +69,7 @@ export class PageParts {
       }),
     );
     const cells = this.#withValues(part, { columns: part.columns.map(({ x0 }) => x0), x1: part.x1 });
-    return { ...part, cells: cells.map((cell) => ({ ...cell, isFree: !cell.value })) };
+    return { ...part, cells: cells.map((cell) => (cell.value ? cell : { ...cell, align: 'left', isFree: true })) };
   }
 
   #table(table: Table): Part {

@@ -1,6 +1,5 @@
 import type { Feature, Image } from 'write-excel-file/universal';
 import { near } from '../reading/area';
-import type { RichCell } from './cells';
 
 /** In points, and the numbers that Excel has for the usual papers. */
 const [LETTER_WIDTH, LETTER, A4] = [612, 1, 9];
@@ -14,10 +13,9 @@ interface PrintedSheet {
   isSingle: boolean;
   /** Of its rows. */
   heights: readonly number[];
-  data: readonly (readonly (RichCell | undefined)[])[];
 }
 
-/** Gives all rows their heights, and texts the look of each part; prints each sheet on a paper like that of its page. */
+/** Gives all rows their heights, and prints each sheet on a paper like that of its page. */
 export const printSetup = (sheets: readonly PrintedSheet[]): Feature<Image['content']> => ({
   files: {
     transform: {
@@ -27,18 +25,13 @@ export const printSetup = (sheets: readonly PrintedSheet[]): Feature<Image['cont
             ? { ...attributes, ht: sheets[sheetIndex]?.heights[Number(attributes.r) - 1] ?? 0, customHeight: 1 }
             : attributes,
         transform: (sheet, _options, { sheetIndex }) => {
-          const { paper, isSingle, data } = sheets[sheetIndex] as PrintedSheet;
+          const { paper, isSingle } = sheets[sheetIndex] as PrintedSheet;
           const { width, height } = paper;
           const size = near(Math.min(width, height), LETTER_WIDTH, 1) ? LETTER : A4;
           const orientation = width > height ? 'landscape' : 'portrait';
           const sides = ['left', 'right', 'top', 'bottom'].map((side) => `${side}="${MARGIN}"`);
           const setup = `<pageMargins ${sides.join(' ')} header="0" footer="0"/><pageSetup paperSize="${size}" orientation="${orientation}" fitToWidth="1" fitToHeight="${Number(isSingle)}"/>`;
-          const texts = data.flat().filter((cell) => typeof cell?.value === 'string');
           return sheet
-            .replace(/ t="s"><v>\d+<\/v>/g, (whole) => {
-              const pieces = texts.shift()?.pieces;
-              return pieces ? ` t="inlineStr"><is>${pieces}</is>` : whole;
-            })
             .replace(/<worksheet[^>]*>/, '$&<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
             .replace(/<drawing|<\/worksheet>/, `${setup}$&`);
         },

@@ -30,6 +30,11 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
 
 /** In points: texts of a column that begin or end at nearly the same place do so in the sheet. */
 const SAME = 3;
+const ORDERS = {
+  middle: ['center', 'left', 'right'],
+  amounts: ['right', 'center', 'left'],
+  texts: ['left', 'right', 'center'],
+} as const;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
 
@@ -79,28 +84,20 @@ const withoutLines = (words: readonly PlacedWord[]): PlacedWord[] =>
       !/^_+$/.test(word.text) || !words.some((other) => other !== word && overlapAcross(word, other) > word.size),
   );
 
-/** A text in pieces that look alike. */
-export function piecesOf(lines: SheetCell['lines']): { text: string; word: PlacedWord }[] {
-  return lines.flatMap((words, line) =>
-    runsOf(words.map(asWritten)).map(({ text, word }, at) => {
-      const white = at > 0 && word.tab ? ' ' : '';
-      return { text: (at === 0 && line > 0 ? '\n' : white) + text, word };
+/** Neighbours that look alike; the mark of a note is no digit of the number beside it. */
+export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: PlacedWord }[] =>
+  runsOf(
+    words.map((word) => {
+      const script = word.script && SCRIPTS[word.script];
+      const text = word.text.replace(BULLETS, '•');
+      return { ...word, text: script ? text.replace(/\d/g, (digit) => script[Number(digit)] ?? '') : text };
     }),
   );
-}
 
-export const textOf = (lines: SheetCell['lines']): string =>
-  piecesOf(lines)
-    .map(({ text }) => text)
-    .join('');
-
-/** The mark of a note is no digit of the number beside it. */
-function asWritten({ script, ...word }: PlacedWord): PlacedWord {
-  const text = word.text.replace(BULLETS, '•');
-  if (!script) return { ...word, text };
-  if (!/^\d+$/.test(text)) return { ...word, text, script };
-  return { ...word, text: text.replace(/\d/g, (digit) => SCRIPTS[script][Number(digit)] ?? '') };
-}
+const textOf = (lines: SheetCell['lines']): string =>
+  lines
+    .map((words) => piecesOf(words).reduce((all, { text, word }) => all + (all && word.tab ? ' ' : '') + text, ''))
+    .join('\n');
 
 /** By the side at which most texts of a column line up; others stand in the middle of their cell, or where they begin. */
 export function aligned(cells: SheetCell[], { columns, x1 }: Pick<Table, 'columns' | 'x1'>): SheetCell[] {
@@ -115,16 +112,14 @@ export function aligned(cells: SheetCell[], { columns, x1 }: Pick<Table, 'column
   for (const at of columns.keys()) {
     const own = cells.filter(({ column, text }) => column === at && text);
     const first = Math.min(...own.map(({ x0 }) => x0));
-    const found = (['left', 'right', 'center'] as const).map((side) => {
+    // Texts as wide as each other line up at all sides.
+    const isAmount = own.filter(({ value }) => value).length * 2 > own.length;
+    const sides = own.every(isInMiddle) ? ORDERS.middle : isAmount ? ORDERS.amounts : ORDERS.texts;
+    const found = sides.map((side) => {
       const usual = median(own.filter((cell) => cell.columns === 1).map(placeOf[side]));
       return { side, there: own.filter((cell) => near(placeOf[side](cell), usual, SAME)) };
     });
-    const most = Math.max(...found.map(({ there }) => there.length));
-    const best = found.filter(({ there }) => there.length === most);
-    // Texts as wide as each other line up at all sides.
-    const isAmount = own.filter(({ value }) => value).length * 2 > own.length;
-    const { side = 'left', there = [] } =
-      (own.every(isInMiddle) ? best.at(-1) : best[isAmount ? 1 : 0]) ?? best[0] ?? {};
+    const { side, there } = found.reduce((best, other) => (other.there.length > best.there.length ? other : best));
     for (const cell of own) {
       cell.align = there.includes(cell) ? side : isInMiddle(cell) ? 'center' : 'left';
       cell.indent = cell.align === 'left' ? cell.x0 - first : 0;

@@ -1,7 +1,6 @@
-import type { Image } from 'write-excel-file/universal';
+import type { CellObject, Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
 import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
-import type { RichCell } from './cells';
 import { inRows } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 import type { Part } from './sheet-part';
@@ -12,7 +11,7 @@ const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
 const [HEIGHT, ONE_LINE] = [15, 1.7];
 
 interface Sheet {
-  data: (RichCell | undefined)[][];
+  data: (CellObject | undefined)[][];
   columns: { width: number }[];
   images: Image[];
   heights: number[];
@@ -64,7 +63,7 @@ export function sheetOf(part: Part, scale: number): Sheet {
     heights[last] = Math.min(MAX_HEIGHT, Math.ceil((heights[last] ?? 0) + Math.max(0, missing)));
   }
   const data: Sheet['data'] = rows.map(() => columns.map(() => undefined));
-  for (const cell of cells) (data[cell.row] as RichCell[])[cell.column] = cellOf(cell, cell.isLine, scale);
+  for (const cell of cells) (data[cell.row] as CellObject[])[cell.column] = cellOf(cell, cell.isLine, scale);
   const images = cells.flatMap((cell) =>
     cell.pictures.map(({ picture, text }, at) => ({
       content: new Blob([new Uint8Array(picture.data)]),
