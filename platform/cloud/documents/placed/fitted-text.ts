@@ -115,7 +115,7 @@ const gapBefore = (word: PlacedWord | undefined, last: PlacedWord | undefined): 
 /** What the line before may take in: a word, or what of it stands before a sign at which lines may end. */
 function firstOf([word]: readonly PlacedWord[]): PlacedWord[] {
   if (!word) return [];
-  const text = /^.+?[-–—/$](?=.)/u.exec(word.text)?.[0] ?? word.text;
+  const text = /^.+?[-–—/\\$](?=.)/u.exec(word.text)?.[0] ?? word.text;
   return [{ ...word, text, x1: word.x0 + (widthOf(word) * text.length) / word.text.length }];
 }
 

@@ -23,15 +23,10 @@ export function withOwnLines(
 ): { boxes: TextBox[]; drawn: number[] } {
   const numbersOf = (shapes: readonly { objects: readonly number[] }[]) =>
     new Set(shapes.flatMap((shape) => shape.objects));
-  const [rules, colors, others] = [[...across, ...down], grounds, [...pictures, ...drawings]].map(numbersOf) as [
-    Set<number>,
-    Set<number>,
-    Set<number>,
-  ];
+  const [lines, others] = [numbersOf([...across, ...down, ...grounds]), numbersOf([...pictures, ...drawings])];
   const things = objects.map(({ type, handle, bounds }, index) => ({
     handle,
-    isRule: rules.has(index),
-    isOwn: rules.has(index) || colors.has(index),
+    isLine: lines.has(index),
     isOther: others.has(index) || (type === OBJECT.text && !written.has(handle)),
     ...upright.toArea(bounds),
   }));
@@ -49,10 +44,10 @@ export function withOwnLines(
     if (
       isLoose(across, levelArea, [y1, ...table.rows.map((row) => row.y0)]) ||
       isLoose(down, uprightArea, [x1, ...table.columns]) ||
-      things.some((thing) => isOn(thing) && (thing.isOther || (thing.isRule && !inside.includes(thing))))
+      things.some((thing) => isOn(thing) && (thing.isOther || (thing.isLine && !inside.includes(thing))))
     )
       return [withoutLines(table)];
-    drawn.push(...inside.filter(({ isOwn }) => isOwn).map(({ handle }) => handle));
+    drawn.push(...inside.filter(({ isLine }) => isLine).map(({ handle }) => handle));
     return box;
   });
   return { boxes: own, drawn };

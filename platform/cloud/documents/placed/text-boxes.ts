@@ -1,4 +1,4 @@
-import { heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from '../reading/area';
+import { heightOf, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block, Table } from '../reading/blocks';
 import { documentTree } from '../reading/document-tree';
@@ -29,37 +29,29 @@ export function textBoxesOf(
   { hasTables, wordsOf = (own) => [...own] }: Writer,
 ): TextBox[] {
   const boxesIn = (blocks: readonly Block[]): TextBox[] =>
-    runsOf(blocks, isNext).flatMap((run): TextBox[] => {
+    runsOf(blocks.flatMap(textsIn), isNext).flatMap((run): TextBox[] => {
       const [block] = run;
       if (block?.kind === 'table')
         return hasTables && isPlain(block)
           ? [[block]]
           : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => boxesIn(cell.blocks)));
       // What stands on a figure are labels.
-      if (block?.kind === 'figure') return labelsOf(block.words);
+      if (block?.kind === 'figure')
+        return linesOf(block.words).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
       // A drawn bullet stays in the picture.
       const texts = run.flatMap((text) => (text.kind === 'paragraph' ? { ...text, hasBullet: false } : []));
       return texts.length > 0 ? [texts] : [];
     });
-  const { lower, upper } = layersOf(wordsOf(words));
-  const { pages } = documentTree([{ ...content, words: lower, turned: [] }]);
-  return [...pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks))), ...labelsOf(upper)];
+  const { pages } = documentTree([{ ...content, words: wordsOf(words), turned: [] }]);
+  return pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks)));
 }
 
-/** What is written over another text, such as an answer on its line, stands in no line with it. */
-function layersOf(words: readonly Word[]): { lower: Word[]; upper: Word[] } {
-  const isOver = (word: Word, other: Word): boolean =>
-    overlapDown(word, other) > heightOf(word) / 2 &&
-    overlapAcross(word, other) > Math.min(widthOf(word), widthOf(other)) / 2;
-  const upper = words.filter((word, index) => words.slice(0, index).some((other) => isOver(word, other)));
-  return { lower: words.filter((word) => !upper.includes(word)), upper };
-}
-
-function labelsOf(words: readonly Word[]): TextBox[] {
-  if (words.length === 0) return [];
-  const { lower, upper } = layersOf(words);
-  const texts = linesOf(lower).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
-  return [...texts, ...labelsOf(upper)];
+/** What stands apart in a line, and higher or lower than the others, is a text of its own. */
+function textsIn(block: Block): Block[] {
+  if (block.kind !== 'paragraph' || block.lines.length > 1) return [block];
+  const words = block.lines.flatMap((line) => line.words);
+  const texts = runsOf(words, (word, last) => !word.tab || near(word.base ?? word.y1, last.base ?? last.y1, 1));
+  return texts.length > 1 ? texts.flatMap((text) => paragraphsOf(text)) : [block];
 }
 
 const isPlain = ({ isLayout, rows }: Table): boolean =>

@@ -1,15 +1,5 @@
-import {
-  HeightRule,
-  ShadingType,
-  TableCell,
-  TableLayoutType,
-  TableRow,
-  VerticalAlignTable,
-  WidthType,
-  Table as WordTable,
-} from 'docx';
+import { HeightRule, ShadingType, TableCell, TableLayoutType, TableRow, WidthType, Table as WordTable } from 'docx';
 import type { Paragraph } from 'docx';
-import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Cell, Row, Table } from '../reading/blocks';
@@ -18,8 +8,8 @@ import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';
 
 const MIN_WIDTH = 6;
-/** In points: around the text of a cell, at most, and how much more room than its text a cell has that places it. */
-const [MAX_MARGIN, MIN_WHITE] = [2, 4];
+/** In points: around the text of a cell, at most. */
+const MAX_MARGIN = 2;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
 /** Writes a block of a cell. */
@@ -80,14 +70,7 @@ function wordCell(
   write: Write,
   before: readonly Paragraph[],
 ): TableCell {
-  const [content, column] = [around(blocks), { x0: area.x0 + margin, x1: area.x1 - margin }];
-  const [above, below] = [content.y0 - area.y0, area.y1 - content.y1];
-  const isFree = blocks.length > 0 && above + below > MIN_WHITE;
-  const mostAside = Math.min(MIN_WHITE, Math.max(MIN_WHITE / 2, (above + below) / 4));
-  const isInMiddle = isFree && Math.abs(above - below) < mostAside;
-  // All else keeps the white above it.
-  const isAtFoot = isFree && !isInMiddle && below < MIN_WHITE / 2;
-  const placed = placedBlocks(blocks, column, isInMiddle || isAtFoot ? content.y0 : area.y0);
+  const placed = placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, area.y0);
   const children = [...before, ...placed.flatMap((block) => write(block))];
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
@@ -95,8 +78,6 @@ function wordCell(
     rowSpan: rows,
     ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     width: { size: twips(area.x1 - area.x0), type: WidthType.DXA },
-    ...(isInMiddle && { verticalAlign: VerticalAlignTable.CENTER }),
-    ...(isAtFoot && { verticalAlign: VerticalAlignTable.BOTTOM }),
     // A cell ends with a paragraph.
     children: blocks.length === 0 || blocks.at(-1)?.kind === 'table' ? [...children, spacer(0)] : children,
   });

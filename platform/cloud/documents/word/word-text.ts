@@ -19,7 +19,6 @@ import { SOFT_HYPHEN } from '../placed/letter-widths';
 import type { Stroke } from '../reading/blocks';
 import { runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
-import type { Word } from '../reading/lines';
 import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
 import { sizeOf } from '../reading/text-lines';
@@ -68,13 +67,14 @@ type Content = (text: string) => string[];
 const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
 
 const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): ParagraphChild[] =>
-  runsOf(words).map(({ text, word: { font, size, tab, script, ground, isMarked, line, spacing = 0, isBroken } }) => {
+  runsOf(words).flatMap(({ text, word }) => {
+    const { font, size, tab, script, ground, isMarked, line, spacing = 0, isBroken } = word;
     const { bold, italic, family, color, hasSmallCapitals, stretch = 1 } = font;
     const halves = halvesOf(size);
     const scale = Math.round((100 * stretch * size * 2) / halves);
-    return new TextRun({
+    const run = new TextRun({
       ...(isBroken && { break: 1 }),
-      children: [...(tab ? [new Tab()] : []), ...contentOf(withoutControls(text)).flatMap(withHyphens)],
+      children: contentOf(withoutControls(text)).flatMap(withHyphens),
       bold,
       italics: italic,
       ...(hasSmallCapitals && { smallCaps: true }),
@@ -91,6 +91,8 @@ const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [
       ...(script === 'sub' && { subScript: true }),
       ...(runsLeft(text) && { rightToLeft: true }),
     });
+    // A line below the text doesn't begin before it.
+    return tab ? [new TextRun({ children: [new Tab()], font: family, size: halves }), run] : [run];
   });
 
 /** Word knows them as an element alone. */
@@ -111,6 +113,8 @@ export function wordParagraph(
   const heading = sign
     ? undefined
     : HEADINGS[headings.indexOf(Math.round(sizeOf(paragraph.lines.flatMap((line) => line.words))))];
+  // The end of a paragraph has a size as well, which makes its last line higher, and is that of its sign.
+  const last = words[0] && { ...words[0], size: (sign ?? words[0]).size };
   return new WordParagraph({
     children: wordRuns(words, contentOf),
     alignment: ALIGNMENTS[align],
@@ -127,16 +131,12 @@ export function wordParagraph(
     spacing: { before: twips(before), after: 0, ...lineSpacing(pitch, natural) },
     // Pages end where they did.
     widowControl: false,
-    ...endOf(sign ?? words[0]),
+    ...(last && { run: { size: halvesOf(last.size), font: last.font.family } }),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
     ...(sign && { numbering: { reference: sign.text, level: 0 } }),
     ...(heading && { heading, keepNext: true }),
   });
 }
-
-/** The end of a paragraph has a size as well, which makes its last line higher, and its sign larger. */
-const endOf = (first: Word | undefined): Pick<IParagraphOptions, 'run'> =>
-  first ? { run: { size: halvesOf(first.size), font: first.font.family } } : {};
 
 /** Programs put what is more than a font wants above its lines here, and below them where they count in shares of it. */
 const lineSpacing = (height: number, natural: number): Pick<ISpacingProperties, 'line' | 'lineRule'> =>
