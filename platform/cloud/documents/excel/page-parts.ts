@@ -22,6 +22,8 @@ const LEADER = /^[.…]{3,}$/;
 const MOST_LETTERS = 30_000;
 /** In points: Excel has no rows that are much higher. */
 const HIGH = 200;
+/** In points: narrower columns come from sides that don't quite meet. */
+const SLIVER = 20;
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
 
@@ -78,7 +80,7 @@ export class PageParts {
     return below(
       runs.map((rows) => {
         const [row] = rows as [Row, ...Row[]];
-        if (!isOpen(row)) return this.#cells({ ...table, rows });
+        if (!isOpen(row)) return this.#cells(withoutSlivers({ ...table, rows }));
         const parts = row.cells.map((cell) => {
           if (table.isLayout || needsCells(cell)) return this.of(cell.blocks);
           const [x0 = table.x0, x1 = table.x1] = [cell.column, cell.column + cell.columns].map(
@@ -115,6 +117,32 @@ export class PageParts {
     const own = cells.map((cell) => ({ ...cell, value: values.get(cell) }));
     return aligned(own, table);
   }
+}
+
+/** Two sides close to each other are one unless a row has both: else each of its cells would be two. */
+function withoutSlivers(table: Table): Table {
+  const places: number[] = [];
+  const columns: number[] = [];
+  const begins = table.rows.map(() => new Set<number>());
+  table.rows.forEach(({ cells }, row) => {
+    for (const cell of cells) for (const own of begins.slice(row, row + cell.rows)) own.add(cell.column);
+  });
+  let kept = 0;
+  table.columns.forEach((x, at) => {
+    const hasBoth = begins.some((own) => own.has(kept) && own.has(at));
+    if (at === 0 || x - (columns.at(-1) ?? 0) > SLIVER || hasBoth) kept = columns.push(x) && at;
+    places.push(columns.length - 1);
+  });
+  places.push(columns.length);
+  const placeOf = (at: number): number => places[at] ?? columns.length;
+  const rows = table.rows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => {
+      const column = placeOf(cell.column);
+      return { ...cell, column, columns: Math.max(1, placeOf(cell.column + cell.columns) - column) };
+    }),
+  }));
+  return { ...table, columns, rows };
 }
 
 /** What doesn't follow each other in a sentence. */

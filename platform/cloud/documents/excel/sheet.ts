@@ -29,14 +29,23 @@ type Shown = SheetCell & {
   isLast: boolean;
 };
 
-/** With those cells over which they can go on. */
+/** Each with the cells over which it goes on: none reaches over another. */
 function whole({ columns, rows, cells }: Part): Shown[] {
-  return inRows(cells, rows.length).flatMap((row) =>
+  const found = inRows(cells, rows.length);
+  return found.flatMap((row, at) =>
     row.map((cell) => {
       const next = Math.min(...row.flatMap(({ column }) => (column > cell.column ? [column] : [])));
       const isLine = cell.isFree && heightOf(cell) < ONE_LINE * (cell.lines[0]?.[0]?.size ?? 0);
-      const count = isLine ? Math.min(next, columns.length) - cell.column : cell.columns;
-      return { ...cell, isLine, isLast: next === Infinity, columns: count };
+      const end = Math.min(next, isLine ? columns.length : cell.column + cell.columns);
+      const isBelow = (other: SheetCell): boolean => other.column < end && other.column + other.columns > cell.column;
+      const free = found.slice(at + 1, at + cell.rows).findIndex((others) => others.some(isBelow));
+      return {
+        ...cell,
+        isLine,
+        isLast: next === Infinity,
+        columns: end - cell.column,
+        rows: free < 0 ? cell.rows : free + 1,
+      };
     }),
   );
 }
