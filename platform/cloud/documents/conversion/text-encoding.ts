@@ -17,5 +17,13 @@ export function decodeText(bytes: Uint8Array): string {
       // The text has another encoding, or names an unknown one.
     }
   }
-  return new TextDecoder('windows-1252').decode(bytes);
+  return decodeWindows(bytes);
 }
+
+/** What Windows has where Latin-1 has signs that nobody sees. Node.js takes the one for the other. */
+const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ';
+
+export const decodeWindows = (bytes: Uint8Array): string =>
+  Buffer.from(bytes)
+    .toString('latin1')
+    .replace(/[\x80-\x9F]/g, (sign) => WINDOWS.charAt(sign.charCodeAt(0) - 0x80));

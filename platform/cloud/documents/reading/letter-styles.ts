@@ -25,7 +25,7 @@ export function stylesIn(text: number, characters: readonly Character[]): (chara
     const object = direct.FPDFText_GetTextObject(text, index);
     const own = texts.get(object) ?? readText(text, index, object, fonts);
     texts.set(object, own);
-    own.shown.add(letter, own.handle, own.stretch, drawnWidth(character, own.scale));
+    own.shown.add(letter, own.handle, inkOf(character, own.across));
   }
   const styles = new Map(
     [...texts].map(([object, { shown, color, scale, isInvisible }]): [number, Style] => {
@@ -40,11 +40,11 @@ export function stylesIn(text: number, characters: readonly Character[]): (chara
   return ({ index }) => styles.get(direct.FPDFText_GetTextObject(text, index));
 }
 
-/** With the white beside it, in letter sizes; undefined where its box doesn't tell. */
-function drawnWidth({ box, ink, angle, size }: Character, scale: number): number | undefined {
-  const isTold = Math.abs(Math.sin(angle)) < 0.01 && box[3] - box[1] > ink[3] - ink[1];
-  return isTold && size * scale > 0 ? (box[2] - box[0]) / (size * scale) : undefined;
-}
+/** How wide a letter is drawn, in sizes of its font; undefined where its box doesn't tell. */
+const inkOf = ({ box, ink, angle, size }: Character, across: number): number | undefined =>
+  Math.abs(Math.sin(angle)) < 0.01 && box[3] - box[1] > ink[3] - ink[1] && size * across > 0
+    ? (ink[2] - ink[0]) / (size * across)
+    : undefined;
 
 function readText(text: number, index: number, object: number, fonts: Map<string, ShownFont>) {
   const handle = lib.FPDFTextObj_GetFont(object);
@@ -54,7 +54,7 @@ function readText(text: number, index: number, object: number, fonts: Map<string
   const isBolder = mode === WITH_OUTLINE;
   // A font may come in several parts, each with some of its letters.
   const key = `${name} ${isBolder}`;
-  const shown = fonts.get(key) ?? new ShownFont(name, isBolder);
+  const shown = fonts.get(key) ?? new ShownFont(name, isBolder, lib.FPDFFont_GetFlags(handle), fonts);
   fonts.set(key, shown);
   const [across, scale] = scratch(24, (p) => {
     if (!lib.FPDFText_GetMatrix(text, index, p)) return [0, 0];
@@ -66,7 +66,7 @@ function readText(text: number, index: number, object: number, fonts: Map<string
     shown,
     color: colorOf(text, index),
     scale,
-    stretch: across / scale,
+    across,
     isInvisible: mode === INVISIBLE,
   };
 }

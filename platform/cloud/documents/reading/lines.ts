@@ -7,6 +7,8 @@ export interface Font {
   italic: boolean;
   /** The usual name of it, or of the one that is most like it. */
   family: string;
+  /** What the document calls it. */
+  name?: string;
   /** Whether its small letters look like large ones. */
   hasSmallCapitals?: boolean | undefined;
   /** How wide its letters are drawn, in widths of the family's. */

@@ -1,5 +1,6 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { decodeWindows } from '../conversion/text-encoding';
 import { openForEditing, saveEdited } from '../editing';
 import { writeMeanings } from '../letter-meanings';
 import { fontName } from '../page-objects';
@@ -11,6 +12,11 @@ import type { Letters } from './letter-names';
 const name = (text: string): PDFName => PDFName.of(text);
 /** How a font's own program numbers its letters. */
 const NUMBERED = /dup\s+(\d+)\s*\/(\S+)\s+put/g;
+
+/** A font with signs of its own, as far as it says itself; most have letters. */
+const SYMBOLIC = 4;
+/** The letters that come after those of a keyboard. */
+const BEYOND = Uint8Array.from({ length: 128 }, (_, index) => 128 + index);
 
 /** The numbers of letters whose meaning PDFium doesn't know, by the names of their fonts. */
 type Unknown = ReadonlyMap<string, ReadonlySet<number>>;
@@ -33,18 +39,21 @@ export const unknownLetters = (bytes: Buffer): Unknown =>
     const names = new Map<number, string>();
     const look = (text: number): void => {
       const count = lib.FPDFText_CountChars(text);
-      let [last, font] = [0, ''];
+      let [last, font, isSymbolic] = [0, '', false];
       for (let index = 0; index < count; index += 1) {
         const object = direct.FPDFText_GetTextObject(text, index);
         if (object !== last && object !== 0) {
           const handle = lib.FPDFTextObj_GetFont(object);
           font = names.get(handle) ?? fontName(handle);
           names.set(handle, font);
+          isSymbolic = (lib.FPDFFont_GetFlags(handle) & SYMBOLIC) !== 0;
           last = object;
         }
-        if (direct.FPDFText_HasUnicodeMapError(text, index) !== 1 && !EURO_FONT.test(font)) continue;
+        const code = direct.FPDFText_GetUnicode(text, index);
+        const isDoubtful = isSymbolic && code >= 128;
+        if (direct.FPDFText_HasUnicodeMapError(text, index) !== 1 && !EURO_FONT.test(font) && !isDoubtful) continue;
         const codes = unknown.get(font) ?? new Set();
-        unknown.set(font, codes.add(direct.FPDFText_GetUnicode(text, index)));
+        unknown.set(font, codes.add(code));
       }
     };
     for (let index = 0; index < document.pageCount; index += 1) {
@@ -74,6 +83,17 @@ export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean
 }
 
 function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Letters {
+  const encoding = font.lookup(name('Encoding'));
+  // PDFium may take the numbers of Windows for those of a Mac, and “ä” for “‰”.
+  if (
+    font.lookup(name('Subtype')) === name('TrueType') &&
+    !/symbol|dings/i.test(face) &&
+    !(encoding instanceof PDFDict)
+  ) {
+    const isMac = encoding === name('MacRomanEncoding');
+    const letters = isMac ? new TextDecoder('macintosh').decode(BEYOND) : decodeWindows(BEYOND);
+    return new Map(Array.from(letters, (text, index) => [128 + index, text]));
+  }
   const names = namesIn(font);
   const numbered = font.lookup(name('Subtype')) === name('Type3') ? numberedLetters(names) : undefined;
   const textOf = (code: number): string | undefined =>

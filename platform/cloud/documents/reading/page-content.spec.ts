@@ -30,6 +30,12 @@ it('leaves out what is painted over, and keeps what is written above that or shi
   expect(await wordsIn(`${text(100, 100, 'marked')} /G gs ${box}`)).toBe('marked');
 });
 
+it('parts words where a line leaves white that is narrower than its blanks', async () => {
+  expect(await wordsIn('BT /F 12 Tf 100 100 Td [(all schools, colleges,)-180(and)] TJ ET')).toBe(
+    'all schools, colleges, and',
+  );
+});
+
 it('puts an answer into the line that it was written on', async () => {
   const line = text(100, 100, `Name:${'_'.repeat(40)}`);
   expect(await wordsIn(`${line}${text(160, 102, 'Ada')}${text(181, 102, 'Byron')}`)).toMatch(

@@ -106,7 +106,7 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
       !last ||
       !(isFull(last, line, right) || isRest(line, last)) ||
       isElsewhere(line, paragraph, block[index + 1]) ||
-      (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last))) ||
+      (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last) || isSibling(line, paragraph[0]))) ||
       hasBullet(line) ||
       hasTab(last, line);
     if (begins) paragraphs.push([line]);
@@ -173,6 +173,10 @@ function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next:
 /** Whether a line begins an entry of a list. */
 const isEntry = ({ words }: TextLine): boolean =>
   (words.length > 1 && isMark(words[0])) || /^(?:\d{1,2}|[一二三四五六七八九十]{1,3})、/u.test(words[0]?.text ?? '');
+
+/** Whether it begins where another entry did; the rest of a sentence stands further to the right. */
+const isSibling = (line: TextLine, first: TextLine | undefined): boolean =>
+  !!first && isEntry(first) && near(line.x0, first.x0, 1);
 
 /** Within a sentence, “F. XIII” at the head of a line is no entry. */
 const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')]*$/u.test(words.at(-1)?.text ?? '');

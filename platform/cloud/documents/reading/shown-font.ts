@@ -1,92 +1,79 @@
 import { lib, readFloats, scratch } from '../pdfium';
-import { letterWidth } from '../placed/letter-widths';
 import { near } from './area';
-import { strokesIn } from './letter-strokes';
+import { drawnSides, strokesIn } from './letter-strokes';
 import type { Font } from './lines';
 
 /** What a font says of itself: bits of its flags. */
 const [SERIF, NOT_SYMBOLIC, ITALIC] = [0x02, 0x20, 0x40];
 /** So many different letters of one width are no chance. */
 const FEWEST = 4;
-/** Nobody sees a smaller difference in how wide letters are. */
+/** In letter sizes. */
 const SAME = 0.015;
-/** Letters that seem narrower or wider than that aren't what the document says they are. */
-const [LEAST, MOST] = [0.4, 1.6];
 
 /** A font of the document, as far as a page shows its letters. */
 export class ShownFont {
-  /** How often each is drawn, how wide it is, in letter sizes, and by which part of the font. */
-  readonly #letters = new Map<string, { count: number; width: number; part: number; isFound: boolean }>();
+  /** Which part of the font draws each; some fonts don't tell which of their signs is the letter. */
+  readonly #letters = new Map<string, number | undefined>();
   #like: Omit<Font, 'color'> | undefined;
 
+  /** `fonts` are those of the page. */
   constructor(
     readonly name: string,
     private readonly isBolder: boolean,
+    private readonly flags: number,
+    private readonly fonts: ReadonlyMap<string, ShownFont>,
   ) {}
 
-  /** `stretch` is by how much wider than its font has it the text draws the letter, `drawn` how wide, where that shows. */
-  add(letter: string, part: number, stretch: number, drawn?: number): void {
-    const known = this.#letters.get(letter) ?? this.#measured(letter, part, stretch, drawn);
-    this.#letters.set(letter, { ...known, count: known.count + 1 });
+  /** `ink` is how wide the letter is drawn, without the white beside it, where that shows. */
+  add(letter: string, part: number, ink?: number): void {
+    if (this.#letters.has(letter)) return;
+    const isFound = ink === undefined || near(drawnSides(part, letter)?.[0] ?? NaN, ink, SAME);
+    this.#letters.set(letter, isFound ? part : undefined);
   }
 
-  /** Some fonts don't tell which of their signs is the letter: the library answers with that for unknown ones. */
-  #measured(letter: string, part: number, stretch: number, drawn?: number) {
-    const told = stretch * widthIn(part, letter);
-    const width = drawn ?? told;
-    return { count: 0, width, part, isFound: near(told, width, SAME) };
-  }
-
-  /** The font of everybody's machine that is most like it, and how wide its letters have to be to take the same room. */
+  /** The font of everybody's machine that is most like it. */
   get like(): Omit<Font, 'color'> {
     return (this.#like ??= this.#findLike());
   }
 
   #findLike(): Omit<Font, 'color'> {
-    const [{ part = 0 } = {}] = this.#letters.values();
-    const flags = lib.FPDFFont_GetFlags(part);
-    const isEven = this.#isEven();
-    const strokes = strokesIn((letter) => {
-      const known = this.#letters.get(letter);
-      return known?.isFound ? known.part : undefined;
-    }, isEven);
+    const strokes = this.#strokes;
+    const family = [...this.fonts.values()].filter(({ name }) => familyOf(name) === familyOf(this.name));
+    const isEven = family.some((font) => font.#isEven);
+    // A few letters may not tell, and slanted ones have tails.
+    const plain = family.flatMap((font) => font.#strokes?.isPlain ?? []);
     const isPlain =
-      strokes?.isPlain ??
-      (/sans|arial|helvet|gothic/i.test(this.name) ||
-        ((flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC && !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name)));
+      plain.includes(true) ||
+      (plain.length === 0 &&
+        (/sans|arial|helvet|gothic/i.test(this.name) ||
+          ((this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
+            !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name))));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
-    const font = {
+    return {
       bold: this.isBolder || (strokes?.isBold ?? /bold|black|heavy|demi|^(?:cm|ec|sf)bx/i.test(this.name)),
-      italic: strokes?.isSlanted === true || (flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
+      italic: strokes?.isSlanted === true || (this.flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
       ...((strokes?.areCapitals ?? /caps|csc|^sfcc/i.test(this.name)) && { hasSmallCapitals: true }),
+      name: this.name,
       family: isEven ? 'Courier New' : (named ?? (isPlain ? 'Arial' : 'Times New Roman')),
     };
-    const stretch = this.#stretchOf(font);
-    return near(stretch, 1, SAME) ? font : { ...font, stretch };
   }
 
-  #isEven(): boolean {
-    const widths = [...this.#letters].flatMap(([letter, { width }]) =>
-      /[a-z]/i.test(letter) && width > 0 ? [width] : [],
+  get #strokes() {
+    return strokesIn((letter) => this.#letters.get(letter), this.#isEven);
+  }
+
+  get #isEven(): boolean {
+    const widths = [...this.#letters].flatMap(([letter, part]) =>
+      part !== undefined && /[a-z]/i.test(letter) ? [widthIn(part, letter)] : [],
     );
     return widths.length < FEWEST
       ? /courier|mono|typewriter/i.test(this.name)
       : near(Math.max(...widths), Math.min(...widths), 0.01);
   }
-
-  /** In widths of the letters of this font. */
-  #stretchOf(font: Font): number {
-    let [own, usual] = [0, 0];
-    for (const [letter, { count, width }] of this.#letters) {
-      const other = letterWidth(font, letter);
-      if (!/[\p{L}\p{N}]/u.test(letter) || other === undefined || width <= 0) continue;
-      own += count * width;
-      usual += count * other;
-    }
-    const stretch = usual > 0 ? own / usual : 1;
-    return stretch > LEAST && stretch < MOST ? stretch : 1;
-  }
 }
+
+/** What the names of its styles begin with. */
+const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT|bold|ital|obli|regular|roman).*/i, '');
 
 const widthIn = (font: number, letter: string): number =>
   scratch(4, (p) =>

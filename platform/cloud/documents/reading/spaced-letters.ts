@@ -37,7 +37,8 @@ export function spacedLetters(letters: readonly Character[], places: readonly (A
     const isTouching = isInLine && gap < least && gap > -1;
     // Both belong to a usual word.
     if (isTouching && row.at(-1)?.area === last) row.pop();
-    if (!isInLine || gap < least) endRow();
+    // “2 l + 1 l” is a sum.
+    if (!isInLine || gap < least || text === '+') endRow();
     if (!isTouching && SIGN.test(text)) row.push({ place, area });
     last = area;
   });

@@ -10,6 +10,7 @@ import type { Word } from './lines';
 import { withLikelyFonts } from './recognised-fonts';
 import { inReadingOrder, runsLeft } from './right-to-left';
 import { spacedLetters } from './spaced-letters';
+import { withStretch } from './stretched-fonts';
 import type { Upright } from './upright';
 
 /** One that is drawn stands in the text like any other. */
@@ -25,8 +26,8 @@ const [REACH, FAR_REACH] = [0.28, 0.9];
 const SPREAD_REACH = 0.6;
 /** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
 const NO_ROOM = 0.05;
-/** How close letters stand that have no blank between them, and the same in texts that write their blanks. */
-const [CLOSE, QUITE_CLOSE] = [0.1, 0.2];
+/** How much further apart than their neighbours letters stand at most that have no blank between them. */
+const CLOSE = 0.1;
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -113,11 +114,14 @@ function withoutInvented(
   upright: Upright,
   sizeOf: (letter: Character) => number,
 ): Character[] {
-  const most = letters.some(({ text, invented }) => text === ' ' && !invented) ? QUITE_CLOSE : CLOSE;
+  const gapBetween = (a: Character | undefined, b: Character | undefined): number =>
+    a?.text.trim() && b?.text.trim() ? upright.placeInLine(b).x0 - upright.placeInLine(a).x1 : Infinity;
   return letters.filter(({ text, invented }, at) => {
-    const [last, next] = [letters[at - 1], letters[at + 1]];
-    if (!invented || text !== ' ' || !last?.text.trim() || !next?.text.trim()) return true;
-    return !near(upright.placeInLine(next).x0, upright.placeInLine(last).x1, most * sizeOf(next));
+    const [before, last, next, after] = [letters[at - 2], letters[at - 1], letters[at + 1], letters[at + 2]];
+    const gap = gapBetween(last, next);
+    if (!invented || text !== ' ' || !next || gap === Infinity) return true;
+    const usual = Math.min(gapBetween(before, last), gapBetween(next, after));
+    return !near(gap, usual === Infinity ? 0 : Math.max(0, usual), CLOSE * sizeOf(next));
   });
 }
 
@@ -197,8 +201,8 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
   const isAgain = (word: Word, index: number): boolean =>
     words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
   const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
-  const all = [...words.filter((word) => !word.isRead), ...(read.length > 0 ? withLikelyFonts(read) : [])];
-  return inRows(withFilledLines(all));
+  const written = withStretch(words.filter((word) => !word.isRead));
+  return inRows(withFilledLines([...written, ...(read.length > 0 ? withLikelyFonts(read) : [])]));
 }
 
 /** Some programs write what stands side by side font by font: all commas, then the names between them. */
