@@ -1,4 +1,4 @@
-import { around, heightOf, holds, widthOf } from '../reading/area';
+import { around, heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { spotsIn } from '../recognition/spots';
@@ -8,10 +8,6 @@ import { median } from '../usual-values';
 export interface Paper {
   /** What was read from it: lines that run through their places stay. */
   words: readonly Pick<Word, keyof Area | 'font'>[];
-  /** Words that stay as they are, with all their letters. */
-  untouched?: readonly Area[];
-  /** What was written anew with all that it shows. */
-  blocks?: readonly Area[];
 }
 
 interface Pixels {
@@ -42,41 +38,26 @@ interface Rest extends Pixels {
  * The scan without its paper and the texts that were read from it: drawn lines, logos, stamps and what nobody could read
  * stay, if there is any.
  */
-export function wipedPaper(
-  pixels: Pixels,
-  { words, untouched = [], blocks = [] }: Paper,
-  scale: number,
-): Rest | undefined {
+export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Rest | undefined {
   const { width, height, channels } = pixels.info;
   const level = onWhite(pixels);
-  const ink = Buffer.alloc(width * height, WHITE);
-  for (let at = 0; at < level.length; at += 1)
-    if (at % channels < 3 && (level[at] ?? WHITE) < WHITE) ink[Math.floor(at / channels)] = INK;
   const pixel = (at: number, limit: number): number => Math.min(limit, Math.max(0, Math.round(at * scale)));
   const placeOf = ({ x0, y0, x1, y1 }: Area, reach = REACH): Area => ({
     ...{ x0: pixel(x0 - reach, width), x1: pixel(x1 + reach, width) },
     ...{ y0: pixel(y0 - reach, height), y1: pixel(y1 + reach, height) },
   });
-  const stays = Buffer.alloc(untouched.length > 0 ? ink.length : 0);
-  const places = untouched.map((word) => placeOf(word, 0));
-  for (const spot of untouched.length > 0
-    ? spotsIn({ data: ink, width, height, stride: width, channels: 1 }, INK + 1)
-    : [])
-    if (places.some((place) => holds(place, spot)))
-      for (let y = spot.y0; y < spot.y1; y += 1) stays.fill(1, y * width + spot.x0, y * width + spot.x1);
-  const wipe = ({ x0, y0, x1, y1 }: Area, isLine?: (x: number, y: number) => boolean): void => {
-    for (let at = y0 * width; at < y1 * width; at += width)
-      for (let x = x0; x < x1; x += 1) {
-        if (stays[at + x] === 1 || isLine?.(x, at / width)) continue;
-        level.fill(WHITE, (at + x) * channels, (at + x + 1) * channels);
-        ink[at + x] = TEXT;
-      }
-  };
+  const isWhite = ({ font }: (typeof words)[number]): boolean => font.color === 'ffffff';
+  for (const word of words.filter(isWhite)) darken(level, pixels.info, placeOf(word, WHITE_REACH));
+  const ink = Buffer.alloc(width * height, WHITE);
+  for (let at = 0; at < level.length; at += 1)
+    if (at % channels < 3 && (level[at] ?? WHITE) < WHITE) ink[Math.floor(at / channels)] = INK;
   for (const word of words) {
-    if (word.font.color === 'ffffff') darken(level, pixels.info, placeOf(word, WHITE_REACH));
-    else wipe(placeOf(word), linesThrough(ink, width, placeOf(word)));
+    if (isWhite(word)) continue;
+    const place = placeOf(word);
+    const isLine = linesThrough(ink, width, place);
+    for (let y = place.y0; y < place.y1; y += 1)
+      for (let x = place.x0; x < place.x1; x += 1) if (!isLine(x, y)) ink[y * width + x] = TEXT;
   }
-  for (const block of blocks) wipe(placeOf(block));
   // Many small strokes together are a drawing, no dust.
   const across = Math.ceil(width / SQUARE);
   const squareOf = (at: number): number => Math.floor(at / width / SQUARE) * across + Math.floor((at % width) / SQUARE);
@@ -94,7 +75,6 @@ export function wipedPaper(
     const isShadow = touchesEdge && short < long * SHADOW;
     const isDrawn = (dots[squareOf(spot.y0 * width + spot.x0)] ?? 0) > DRAWN * SQUARE ** 2;
     const size = long / scale;
-    if (stays[spot.y0 * width + spot.x0] === 1) return true;
     if (!isShadow && (size >= (touchesText ? REST : DUST) || (!touchesText && isDrawn))) return true;
     for (const row of rows.slice(1, -1)) ink.fill(WHITE, row + spot.x0, row + spot.x1);
     return false;

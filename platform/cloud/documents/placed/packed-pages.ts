@@ -7,7 +7,6 @@ import type { FigurePicture, PackedPicture } from '../pictures/figure-pictures';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
-import { certainTexts } from './certain-texts';
 import { readPlaced } from './placed-page';
 import type { PlacedPage } from './placed-page';
 import { scannedPage } from './scanned-page';
@@ -36,9 +35,9 @@ const AT_ONCE = 4;
 export function packedPages(pages: readonly Wanted[], usePage: UsePage, writer: Writer): Promise<PackedPage[]> {
   const packer = new Packer();
   return mapAtOnce(pages, AT_ONCE, ({ content, index }) => {
-    const [read, written] = [certainTexts(content.words), content.words.filter((word) => !word.isRead)];
+    const read = content.words.filter((word) => word.isRead);
     // A photograph may show some words as well.
-    return read.length > written.length
+    return read.length > content.words.length / 2
       ? scannedPage(content, (use) => usePage(index, use), writer)
       : packer.pack(usePage(index, (page) => readPlaced(page, content, writer)));
   });

@@ -2,7 +2,6 @@ import type { PdfPage } from '../pdfium';
 import { figurePictures } from '../pictures/figure-pictures';
 import type { Figure } from '../reading/blocks';
 import type { PageContent } from '../reading/page-content';
-import { certainTexts } from './certain-texts';
 import type { PackedPage } from './packed-pages';
 import { textBoxesOf } from './text-boxes';
 import type { Writer } from './text-boxes';
@@ -13,15 +12,13 @@ export async function scannedPage(
   usePage: <T>(use: (page: PdfPage) => T) => T,
   writer: Writer,
 ): Promise<PackedPage> {
-  const { words: all, upright, pictures, drawings, grounds } = content;
-  const certain = new Set(certainTexts(all));
-  const words = all.filter((word) => !word.isRead || certain.has(word));
+  const { words, upright, pictures, drawings, grounds } = content;
   const { width, height } = upright;
   const scan: Figure = {
     kind: 'figure',
     ...{ x0: 0, y0: 0, x1: width, y1: height, words: [] },
     objects: [...pictures, ...drawings, ...grounds].flatMap(({ objects }) => objects),
-    paper: { words, untouched: all.filter((word) => word.isRead && !certain.has(word)) },
+    paper: { words },
   };
   const left = await usePage((page) => figurePictures(page, upright, [scan]));
   const boxes = textBoxesOf(words, content, writer);

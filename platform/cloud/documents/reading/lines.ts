@@ -37,8 +37,6 @@ export interface Word extends Area {
   isLed?: boolean;
   /** Whether it was read from a picture, which still shows it. */
   isRead?: boolean;
-  /** Whether that may be wrong; only known where the words are written anew. */
-  isDoubtful?: boolean;
   /** The line that is drawn below it or through it. */
   line?: 'under' | 'through' | undefined;
   /** By how much a text that stands in no line is turned clockwise, in radians. */

@@ -1,5 +1,4 @@
 import { newWidth } from '../placed/letter-widths';
-import { isDoubtfulFont } from '../recognition/text-layer';
 import { median } from '../usual-values';
 import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
@@ -42,11 +41,7 @@ export function withLikelyFonts(read: readonly Word[]): Word[] {
       const { family } = word.font;
       const own = /Serif|Times/.test(family) ? SERIFS : /Sans|Arial/.test(family) ? SANS : ALL;
       const name = likely.find((each) => own.includes(each)) ?? '';
-      return {
-        ...word,
-        font: { ...word.font, family: name },
-        ...(isDoubtfulFont(word.font.family) && { isDoubtful: true }),
-      };
+      return { ...word, font: { ...word.font, family: name } };
     }),
   );
   const sizes = parts.map((part) => median(sizesIn(part)));
@@ -66,7 +61,8 @@ export function withLikelyFonts(read: readonly Word[]): Word[] {
   const texts = parts.map((_, index) => sizeOf(index));
   const steps = stepsOf([usual, ...texts]);
   return parts.flatMap((part, index) => {
-    const size = steps.find((step) => isAlike(step, texts[index] ?? usual)) ?? usual;
+    const farFrom = (step: number): number => Math.abs(Math.log(step / (texts[index] ?? usual)));
+    const size = steps.reduce((near, step) => (farFrom(step) < farFrom(near) ? step : near), usual);
     return part.map((word) => withRoom({ ...word, size }));
   });
 }

@@ -34,5 +34,5 @@ export function withBullets(words: readonly Word[], spots: readonly Spot[]): Wor
   ];
 }
 
-export const isRound = (spot: Spot): boolean =>
+const isRound = (spot: Spot): boolean =>
   near(widthOf(spot), heightOf(spot), 0.25 * heightOf(spot)) && spot.dots > FULL * sizeOf(spot);

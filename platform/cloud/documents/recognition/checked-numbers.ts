@@ -28,9 +28,10 @@ interface Scan {
 export async function checkedNumbers(read: readonly Word[], scan: Scan): Promise<Word[]> {
   const words = withOnes(read);
   const numbers = words.filter(({ text }) => NUMBER.test(text)).map((word) => ({ word }));
-  const second = await readAgain(numbers, scan, SECOND_SIZE);
+  const unchecked = numbers.filter(({ word }) => word.second === undefined);
+  const second = await readAgain(unchecked, scan, SECOND_SIZE);
   const doubtful = numbers
-    .map((number, index) => ({ ...number, other: second[index] ?? '' }))
+    .map((number) => ({ ...number, other: number.word.second ?? second[unchecked.indexOf(number)] ?? '' }))
     .filter(({ word, other }) => !agree(word.text, other));
   const third = await readAgain(doubtful, scan, THIRD_SIZE);
   const changed = new Map<Word, Partial<Word>>();

@@ -5,7 +5,7 @@ import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
 import { around, heightOf, holds, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
 import { median } from '../usual-values';
-import { isRound, withBullets } from './bullets';
+import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
@@ -13,7 +13,8 @@ import { flatPicture } from './page-image';
 import { cutOut, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
-import { QUICK_MODEL, surestWords } from './surest-words';
+import { readableBlocks } from './readable-blocks';
+import { surestWords } from './surest-words';
 import { linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
@@ -38,6 +39,8 @@ const MOST_SPOTS = 3;
 const [FEW, INK_AROUND] = [5, 0.2];
 /** More than a line of a straightened page goes up or down. */
 const MOST_SLOPE = 0.05;
+/** Tesseract’s model of English: it starts much faster than the one for all languages, and misreads other words. */
+const QUICK_MODEL = 'eng';
 const MEANINGFUL = /[\p{L}\p{N}]/u;
 /** How Tesseract's documents place a word. */
 const PLACED = /(\S+) (\S+) \S+ \S+ \S+ \S+ Tm/g;
@@ -68,22 +71,25 @@ export async function readWords(
 ): Promise<WordLayer | undefined> {
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
-  const first = isAnew ? QUICK_MODEL : model;
-  let page = await runTesseract([picture], dpi, first, 'columns');
+  const quick = isAnew ? QUICK_MODEL : model;
+  let page = await runTesseract([picture], dpi, quick, 'columns');
   const turns = await turnsOf(page.document);
   const upright = turns === 0 ? scan : await flatPicture(imageOf(scan).rotate(turns * 90));
   if (turns !== 0) {
     ({ picture, lines } = cleanPicture(upright));
-    page = await runTesseract([picture], dpi, first, 'upright columns');
+    page = await runTesseract([picture], dpi, quick, 'upright columns');
   }
-  const read = isAnew ? await surestWords(page.words[0] ?? [], picture, dpi, model) : page.words[0];
-  if (!read) return undefined;
+  const [first = []] = page.words;
+  const { words: [others = []] = [] } = isAnew ? await runTesseract([picture], dpi, model, 'upright columns') : {};
+  const read = surestWords(first, others);
   const spots = spotsIn(picture, INK);
   const found = await withLooseWords(read, spots, picture, dpi, model);
   // Who searches must find all, who works with the result wants no doubtful word.
-  const words = marksDoubt
-    ? withoutDrawings(found, spots, isConverted)
-    : await withPaleWords(found, upright, dpi, model);
+  const words = isAnew
+    ? readableBlocks(found)
+    : marksDoubt
+      ? withoutDrawings(found, spots, isConverted)
+      : await withPaleWords(found, upright, dpi, model);
   const meant = marksDoubt ? withBullets(words, spots) : words;
   const checked = await checkedNumbers(withDots(meant.map((word) => withSingleFigure(word, spots))), {
     picture,
@@ -91,7 +97,7 @@ export async function readWords(
     model,
     marksDoubt,
   });
-  const looks = looksOf(isAnew ? checked.map((word) => withFullStop(word, spots)) : checked, upright, picture, spots);
+  const looks = looksOf(checked, upright, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
     document: await textLayer(page.document, looks, isConverted ? lines : [], dpi, isAnew),
@@ -221,14 +227,6 @@ const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
   /^(?:\D\d|\d\D)$/.test(word.text) && spots.filter((spot) => holds(word, spot)).length === 1
     ? { ...word, text: word.text.replace(/\D/, '') }
     : word;
-
-/** Typewriters set their full stops so low that they are read as commas. */
-function withFullStop(word: Word, spots: readonly Spot[]): Word {
-  const last = spots
-    .filter((spot) => word.text.endsWith(',') && holds(word, spot))
-    .reduce<Spot | undefined>((right, spot) => (right && right.x1 > spot.x1 ? right : spot), undefined);
-  return last && isRound(last) ? { ...word, text: word.text.replace(/,$/, '.') } : word;
-}
 
 /** An “i” whose dot is faint is a letter of Turkish, which has others of its own as well. */
 const withDots = (words: readonly Word[]): Word[] =>

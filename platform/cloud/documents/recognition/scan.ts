@@ -1,6 +1,6 @@
 import { OBJECT, holdPicture, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
-import { annotationRect, lib } from '../pdfium';
+import { lib } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
 import { mayBeUnreadable, unreadableWords } from './unreadable-words';
 
@@ -13,8 +13,6 @@ const [MIN_WIDTH, MIN_HEIGHT] = [25, 7];
 const AROUND = 60;
 /** How a letter is drawn that only programs find. */
 const INVISIBLE = 3;
-const STAMP = 13;
-const WIDGET = 20;
 
 /**
  * The places of a page whose text only its picture tells. A scan is a place as large as the page; `everything` adds
@@ -28,7 +26,7 @@ export function unreadPlaces(page: PdfPage, everything = false): Box[] {
   if (!everything) return [];
   const images = objects.filter(({ type }) => type === OBJECT.image).map(({ bounds }) => bounds);
   return [
-    ...[...images, ...stampsOf(page)].map((bounds) => cut(bounds, page.box)).filter(isLegible),
+    ...images.map((bounds) => cut(bounds, page.box)).filter(isLegible),
     ...unreadableWords(page, letters).flatMap((word) => word.map(({ box }) => box)),
   ];
 }
@@ -47,7 +45,6 @@ function isPlainText(page: PdfPage): boolean {
   const count = lib.FPDFPage_CountObjects(page.handle);
   return (
     !holdPicture(count, (index) => lib.FPDFPage_GetObject(page.handle, index)) &&
-    stampsOf(page).length === 0 &&
     page.withText((text) => lib.FPDFText_CountChars(text) >= SOME_LETTERS && !mayBeUnreadable(text))
   );
 }
@@ -94,22 +91,6 @@ function invisibleLetters(page: PdfPage, letters: readonly Character[]): Charact
     });
   });
 }
-
-/** Where stamps and signatures lie, which are no part of the page's own content. */
-function stampsOf(page: PdfPage): Box[] {
-  return Array.from({ length: lib.FPDFPage_GetAnnotCount(page.handle) }, (_, at) => {
-    const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-    try {
-      const isStamp = [STAMP, WIDGET].includes(lib.FPDFAnnot_GetSubtype(annotation)) && holdsPicture(annotation);
-      return isStamp ? [annotationRect(annotation)] : [];
-    } finally {
-      lib.FPDFPage_CloseAnnot(annotation);
-    }
-  }).flat();
-}
-
-const holdsPicture = (annotation: number): boolean =>
-  holdPicture(lib.FPDFAnnot_GetObjectCount(annotation), (index) => lib.FPDFAnnot_GetObject(annotation, index));
 
 const countIn = ([left, bottom, right, top]: Box, letters: readonly Character[]): number =>
   letters.filter(({ box: [x0, y0, x1, y1] }) => {

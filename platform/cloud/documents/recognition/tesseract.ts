@@ -13,6 +13,8 @@ export interface Word extends Area {
   confidence: number;
   /** The words of a line share it. */
   line: string;
+  /** What another reading says. */
+  second?: string;
 }
 
 /**

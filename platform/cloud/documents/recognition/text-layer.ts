@@ -1,23 +1,20 @@
 import { PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { CERTAIN } from './surest-words';
 import type { Looks } from './word-looks';
 
 /** In Tesseract's documents each letter is half as wide as high. */
 const LETTER_WIDTH = 0.5;
 const name = (text: string): PDFName => PDFName.of(text);
 const FONT = name('f-0-0');
-/** What the names of fonts end with that tell whether their words are certain. */
-const [CERTAIN_FONT, DOUBTFUL_FONT] = ['-Certain', '-Doubtful'];
+/** What the names of fonts end with whose words are written anew. */
+const ANEW = '-Anew';
 
-export const isDoubtfulFont = (font: string): boolean => font.endsWith(DOUBTFUL_FONT);
-/** Whether it tells that at all. */
-export const isAnewFont = (font: string): boolean => font.endsWith(CERTAIN_FONT) || isDoubtfulFont(font);
+export const isAnewFont = (font: string): boolean => font.endsWith(ANEW);
 
 /**
  * Lays these words over a page of Tesseract's, in place of its own: invisible, as wide as in the picture, and in a font
- * whose name says whether they are bold and, for those who write them anew, whether they are certain.
+ * whose name says whether they are bold, and whether somebody writes them anew.
  */
 export async function textLayer(
   page: Buffer,
@@ -29,16 +26,15 @@ export async function textLayer(
   const document = await PDFDocument.load(page);
   const first = document.getPage(0);
   const fonts = first.node.Resources()?.lookup(name('Font'), PDFDict);
-  for (const style of ['Plain', 'Bold'].flatMap((weight) => [weight, weight + CERTAIN_FONT, weight + DOUBTFUL_FONT]))
-    addFont(document, fonts, `${hasSerifs ? 'Serif' : 'Sans'}-${style}`, style);
+  for (const style of ['Plain', 'Bold'])
+    addFont(document, fonts, `${hasSerifs ? 'Serif' : 'Sans'}-${style}${isAnew ? ANEW : ''}`, style);
   const points = 72 / dpi;
   const shown = words.map(({ word, foot, size, isBold, isWhite }) => {
     // A blank parts it from the next one, and belongs to its width as in Tesseract's documents.
     const letters = Buffer.from(`${word.text} `, 'utf16le').swap16();
     const stretch = (100 * widthOf(word)) / (size * LETTER_WIDTH * (letters.length / 2));
     const place = [word.x0 * points, first.getHeight() - foot * points].map((side) => side.toFixed(2)).join(' ');
-    const certainty = isAnew ? (word.confidence < CERTAIN ? DOUBTFUL_FONT : CERTAIN_FONT) : '';
-    const font = `/${isBold ? 'Bold' : 'Plain'}${certainty} ${(size * points).toFixed(2)} Tf`;
+    const font = `/${isBold ? 'Bold' : 'Plain'} ${(size * points).toFixed(2)} Tf`;
     return `${isWhite ? 1 : 0} g 1 ${-slope} ${slope} 1 ${place} Tm ${font} ${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
   });
   const drawn = lines.map(({ x0, y0, x1, y1 }) => {
