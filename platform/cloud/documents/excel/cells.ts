@@ -1,5 +1,6 @@
 import type { CellObject } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
+import { looksLike } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { piecesOf } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
@@ -21,8 +22,8 @@ const MAX_STEPS = 100;
 /** Of a line, in sizes of its letters. */
 const [LEADING, EAST_ASIAN_LEADING] = [1.22, 1.45];
 const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
-/** Other programs draw a text a little wider. */
-const WIDER = 1.03;
+/** Other programs draw a text a little wider, and so are bold letters in place of others. */
+const WIDER = 1.06;
 const BLANK = 0.28;
 /** In points: shorter texts stay in one line, and others if their column is nearly as wide. */
 const [LONG, MORE] = [120, 40];
@@ -95,7 +96,10 @@ const lightOf = (color: string): number =>
 
 /** It looks as most of it does on the page. */
 function textOf({ lines, text, value }: SheetCell, behind = 'ffffff', scale: number): CellObject {
-  const [piece] = lines.flatMap(piecesOf).sort((a, b) => b.text.length - a.text.length);
+  const pieces = lines.flatMap(piecesOf);
+  const lengthOf = ({ word }: (typeof pieces)[number]): number =>
+    pieces.reduce((sum, other) => sum + (looksLike(other.word.font, word.font) ? other.text.length : 0), 0);
+  const [piece] = pieces.sort((a, b) => lengthOf(b) - lengthOf(a));
   if (!piece) return {};
   const { font, line } = piece.word;
   return {
