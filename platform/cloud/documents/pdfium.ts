@@ -5,6 +5,7 @@ import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
 import { useFallbackFonts } from './fallback-fonts';
 import { DocumentError, needsPassword } from './methods/method';
 import { missingPackage } from './methods/programs';
+import type { Area } from './reading/area';
 import { withoutSwaps } from './swapped-letters';
 
 /** Left, bottom, right, top in points, in the page's own space: before it is turned, y upwards. */
@@ -299,19 +300,25 @@ export class PdfPage {
     }
   }
 
-  /** The page as it is shown, with its comments and form fields. */
-  render(dpi: number, { gray = false } = {}): Picture {
-    const [width, height] = [this.width, this.height].map((side) => Math.max(1, Math.round((side * dpi) / 72))) as [
+  /** The page as it is shown, with its comments and form fields, or a part of it in dots; quarter turns go clockwise. */
+  render(
+    dpi: number,
+    { gray = false, turns = 0, part }: { gray?: boolean; turns?: number; part?: Area | undefined } = {},
+  ): Picture {
+    const sides = [this.width, this.height].map((side) => Math.max(1, Math.round((side * dpi) / 72))) as [
       number,
       number,
     ];
+    const whole = (turns % 2 === 0 ? sides : sides.toReversed()) as [number, number];
+    const { x0, y0, x1, y1 } = part ?? { x0: 0, y0: 0, x1: whole[0], y1: whole[1] };
+    const [width, height] = [x1 - x0, y1 - y0];
     const bitmap = lib.FPDFBitmap_CreateEx(width, height, gray ? GRAY : BGRX, 0, 0);
     if (bitmap === 0) throw new DocumentError('DocumentFailed', 'A page is too large to be drawn.');
     try {
       lib.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, 0xffffffff);
       const flags = WITH_ANNOTATIONS | (gray ? IN_GRAY : RED_FIRST);
-      lib.FPDF_RenderPageBitmap(bitmap, this.handle, 0, 0, width, height, 0, flags);
-      lib.FPDF_FFLDraw(this.fieldPainter(), bitmap, this.handle, 0, 0, width, height, 0, flags);
+      lib.FPDF_RenderPageBitmap(bitmap, this.handle, -x0, -y0, ...whole, turns, flags);
+      lib.FPDF_FFLDraw(this.fieldPainter(), bitmap, this.handle, -x0, -y0, ...whole, turns, flags);
       const stride = lib.FPDFBitmap_GetStride(bitmap);
       const data = Buffer.from(new Uint8Array(heap(), lib.FPDFBitmap_GetBuffer(bitmap), stride * height));
       return { data, width, height, stride, channels: gray ? 1 : 4 };

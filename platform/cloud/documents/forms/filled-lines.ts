@@ -1,3 +1,4 @@
+import { newWidth } from '../placed/letter-widths';
 import { near, overlapAcross, widthOf } from '../reading/area';
 import { isFigure } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -19,8 +20,8 @@ export function withFilledLines(words: readonly Word[]): Word[] {
     if (lines.some((other) => other.y0 < line.y0 && isOn(line, other))) return [];
     const strokes = LINE.exec(line.text)?.[0].length ?? 0;
     const label = line.text.slice(0, -strokes);
-    // Such a stroke is as wide as most letters.
-    const place = { x0: line.x0 + (widthOf(line) * label.length) / line.text.length, x1: line.x1 };
+    const stroke = newWidth({ ...line, text: '_' }) ?? widthOf(line) / line.text.length;
+    const place = { x0: label ? line.x1 - strokes * stroke : line.x0, x1: line.x1 };
     const answers = words
       .filter((word) => !lines.includes(word) && !answered.has(word) && isOn(word, line, place))
       .sort((a, b) => a.x0 - b.x0);
@@ -29,7 +30,7 @@ export function withFilledLines(words: readonly Word[]): Word[] {
     const parts: Word[] = label ? [{ ...line, text: label, x1: place.x0 }] : [];
 
     const addLine = (x0: number, x1: number): void => {
-      const text = '_'.repeat(Math.max(0, Math.round((strokes * (x1 - x0)) / widthOf(place))));
+      const text = '_'.repeat(Math.max(0, Math.round((x1 - x0) / stroke)));
       if (text && !amount) parts.push({ ...line, text, x0, x1, isJoined: parts.length > 0 || line.isJoined === true });
     };
     let x = place.x0;

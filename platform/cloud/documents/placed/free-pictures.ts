@@ -20,7 +20,7 @@ export function looseObjects(page: PdfPage, written: ReadonlySet<number>): Map<n
     const [left, bottom, right, top] = picture.bounds;
     const [width, height] = [right - left, top - bottom];
     if (picture.type !== OBJECT.image || Math.min(width, height) < MIN_SIDE) return false;
-    if (width * height > MAX_SHARE * page.width * page.height) return false;
+    if (!touch(picture.bounds, page.box) || width * height > MAX_SHARE * page.width * page.height) return false;
     // What lies below it shows when it is moved; only another picture may be a part of the same one.
     return objects.every(
       (other, at) =>
@@ -31,25 +31,3 @@ export function looseObjects(page: PdfPage, written: ReadonlySet<number>): Map<n
 }
 
 const touch = (a: Box, b: Box): boolean => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
-
-/** This part of the drawn page; undefined where nobody sees it. */
-export function cutOut(
-  { data, stride, channels, ...whole }: Picture,
-  area: Area,
-  scale: number,
-): FreePicture | undefined {
-  // What is drawn fills each dot that it touches.
-  const [x0, y0] = [area.x0, area.y0].map((side) => Math.max(0, Math.floor(side * scale))) as [number, number];
-  const [x1, y1] = [
-    Math.min(whole.width, Math.ceil(area.x1 * scale)),
-    Math.min(whole.height, Math.ceil(area.y1 * scale)),
-  ];
-  const [width, height] = [x1 - x0, y1 - y0];
-  if (width <= 0 || height <= 0) return undefined;
-  const rows = Array.from({ length: height }, (_, y) => {
-    const from = (y0 + y) * stride + x0 * channels;
-    return data.subarray(from, from + width * channels);
-  });
-  const image = { data: Buffer.concat(rows), width, height, stride: width * channels, channels };
-  return { x0: x0 / scale, y0: y0 / scale, x1: x1 / scale, y1: y1 / scale, image };
-}

@@ -1,11 +1,13 @@
 import { objectsOf, shownPart } from '../page-objects';
 import { isLineEndHyphen, lib } from '../pdfium';
 import type { Character, PdfPage, Picture } from '../pdfium';
+import { dotsOf, scaled } from '../pictures/drawing';
 import { without } from '../pictures/figure-pictures';
 import { withAccents } from '../reading/accents';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { holds } from '../reading/area';
+import type { Area } from '../reading/area';
 import type { PageContent } from '../reading/page-content';
 import { unreadableWords } from '../recognition/unreadable-words';
 import { colorOf, shapesOf } from '../reading/shapes';
@@ -14,7 +16,7 @@ import { uprightOf } from '../reading/upright';
 import type { Upright } from '../reading/upright';
 import { withMarks } from '../reading/word-marks';
 import { wordsOf } from '../reading/words';
-import { cutOut, looseObjects } from './free-pictures';
+import { looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
 import { removeShadows, textLayers, withShadows } from './text-layers';
 import { withOwnLines } from './table-lines';
@@ -56,7 +58,8 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
   const texts = textObjects(page, characters, upright);
   for (const handle of layers.covered) texts.delete(handle);
   const sample = (): Picture => withShadows(layers, () => page.render(dpiFor(SAMPLE_SIDE), { gray: true }));
-  const draw = (): Picture => withShadows(layers, () => page.render(dpiFor(GROUND_SIDE)));
+  const dpi = dpiFor(GROUND_SIDE);
+  const draw = (part?: Area): Picture => withShadows(layers, () => page.render(dpi, { part }));
   const whole = sample();
   const rest = without([...texts.keys(), ...layers.shadows.keys()], sample);
   const scale = whole.width / width;
@@ -87,12 +90,12 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
   const { boxes, drawn: lines } = withOwnLines(textBoxesOf(words, content, writer), content, things, objects);
   const underlines = [...marked.taken].flatMap((line) => line.objects.map((index) => things[index]?.handle ?? 0));
   for (const line of [...lines, ...underlines]) objects.add(line);
-  const drawn = without(objects, draw);
   const loose = looseObjects(page, objects);
-  const ground = loose.size > 0 ? without([...objects, ...loose.keys()], draw) : drawn;
-  const pictures = [...loose.values()].flatMap(
-    (bounds) => cutOut(drawn, upright.toArea(bounds), drawn.width / width) ?? [],
-  );
+  const ground = without([...objects, ...loose.keys()], draw);
+  const pictures = [...loose.values()].map((bounds): FreePicture => {
+    const part = dotsOf(upright.toArea(bounds), dpi / 72, page);
+    return { ...scaled(part, 72 / dpi), image: without(objects, () => draw(part)) };
+  });
   return { width, height, words, boxes, pictures, ground };
 }
 

@@ -41,9 +41,10 @@ export function seenLetters(page: PdfPage): Character[] {
 }
 
 /** A filled rectangle that lets nothing through. */
-function isCover({ type, handle, bounds, matrix }: PageObject): boolean {
+function isCover(object: PageObject): boolean {
+  const { type, handle, bounds, matrix } = object;
   const sides = type === OBJECT.path ? lib.FPDFPath_CountSegments(handle) : Infinity;
-  if (sides > MOST_SIDES || lib.FPDFPageObj_HasTransparency(handle)) return false;
+  if (sides > MOST_SIDES || isClear(object)) return false;
   const isFilled = scratch(8, (p) => lib.FPDFPath_GetDrawMode(handle, p, p + 4) && lib.pdfium.getValue(p, 'i32') !== 0);
   const isCorner = (at: number): boolean => {
     const [x, y] = pointOf(lib.FPDFPath_GetPathSegment(handle, at));
@@ -53,6 +54,9 @@ function isCover({ type, handle, bounds, matrix }: PageObject): boolean {
   };
   return isFilled && Array.from({ length: sides }, (_, at) => at).every(isCorner);
 }
+
+const isClear = ({ handle, form }: PageObject): boolean =>
+  lib.FPDFPageObj_HasTransparency(handle) || (!!form && isClear(form));
 
 const touch = (a: Box, b: Box): boolean => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
 

@@ -57,8 +57,13 @@ export function without(shapes: Shapes, taken: ReadonlySet<Drawn>): Shapes {
 const [BEZIER_TO, MOVE_TO] = [1, 2];
 const [WHITE, PATTERN] = ['ffffff', 'pattern'];
 
+interface Found extends Shapes {
+  /** Too small to be anything by themselves. */
+  dots: Shape[];
+}
+
 export function shapesOf(page: PdfPage, upright: Upright): Shapes {
-  const found: Shapes = { across: [], down: [], pictures: [], grounds: [], drawings: [] };
+  const found: Found = { across: [], down: [], pictures: [], grounds: [], drawings: [], dots: [] };
   objectsOf(page).forEach((object, index) => {
     if (object.type === OBJECT.text || object.type === OBJECT.form) return;
     const shown = upright.toArea(shownPart(object));
@@ -69,10 +74,12 @@ export function shapesOf(page: PdfPage, upright: Upright): Shapes {
     else if (object.type === OBJECT.image) found.pictures.push(shape);
     else found.drawings.push(shape);
   });
-  return { ...found, across: joined(found.across), down: joined(found.down) };
+  const { dots, ...shapes } = found;
+  const drawings = dots.length > SHAPES.mostDots ? [...shapes.drawings, ...dots] : shapes.drawings;
+  return { ...shapes, across: joined(found.across), down: joined(found.down), drawings };
 }
 
-function addPath(found: Shapes, object: PageObject, shape: Shape, upright: Upright): void {
+function addPath(found: Found, object: PageObject, shape: Shape, upright: Upright): void {
   const [isFilled, isStroked] = scratch(8, (p) => {
     lib.FPDFPath_GetDrawMode(object.handle, p, p + 4);
     return [0, 4].map((offset) => lib.pdfium.getValue(p + offset, 'i32') !== 0);
@@ -180,10 +187,11 @@ function piecesOf({ handle, matrix }: PageObject, upright: Upright): Piece[] {
   return pieces.filter(({ sides }) => sides.length > 0);
 }
 
-function addRule(found: Shapes, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from' | 'to' | 'at'>): void {
+function addRule(found: Found, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from' | 'to' | 'at'>): void {
   const [width, height] = [x1 - x0, y1 - y0];
   if (height <= width && width > SHAPES.shortest) found.across.push({ ...look, from: x0, to: x1, at: (y0 + y1) / 2 });
   else if (height > SHAPES.shortest) found.down.push({ ...look, from: y0, to: y1, at: (x0 + x1) / 2 });
+  else found.dots.push({ x0, y0, x1, y1, objects: look.objects, color: look.color });
 }
 
 /** Pieces of one line as one. */
