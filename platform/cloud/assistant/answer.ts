@@ -59,7 +59,7 @@ function wishOf(request: AssistantRequest): Asked {
 function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
   if (asked.text.length > MAX_WISH_LENGTH) return say(TOO_LONG);
-  if (asked.text === '') return say('All right, nothing has changed.');
+  if (asked.text === '' && asked.picked.length === 0) return say('All right, nothing has changed.');
   const { calls, notes, question } = removePicked(asked.text, request) ?? planFor(asked, request);
   const text = notes.join('\n\n');
   if (question) return ask(question, request, text);
@@ -92,8 +92,9 @@ function ask({ question, multiple, options }: QuestionRow, { blocks }: Assistant
   const input = {
     question,
     ...(multiple && { multiple }),
-    options: options.map(({ label, steps }) => {
-      const detail = steps.flatMap((id) => blocks.find((block) => block.id === id)?.name ?? []).join(', ');
+    options: options.map(({ label, means }) => {
+      const steps = means.map((each) => each.replace(/^\w+ /, ''));
+      const detail = blocks.flatMap(({ id, name }) => (steps.includes(id) ? name : [])).join(', ');
       return { label, ...(detail && { detail }) };
     }),
   };

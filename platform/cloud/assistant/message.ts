@@ -1,4 +1,5 @@
-import type { Clause } from './reading/clauses';
+import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import type { Readings } from './meaning/reader';
 import type { Term } from './reading/terms';
 
 /** What was read in a message. */
@@ -6,6 +7,31 @@ export interface Message {
   readonly text: string;
   /** Questions that it answers already. */
   readonly settled: readonly string[];
-  readonly clauses: readonly Clause[];
   readonly terms: readonly Term[];
+  readonly readings: Readings;
+}
+
+type Deed = 'add' | 'change' | 'remove';
+
+const chanceOf = ({ readings }: Pick<Message, 'readings'>, label: string): number => readings.get(label) ?? 0;
+
+/** How likely it is that a step is spoken of as one that shall be there. */
+export const chanceToStay = (message: Pick<Message, 'readings'>, id: string): number =>
+  Math.max(chanceOf(message, `add ${id}`), chanceOf(message, `change ${id}`));
+
+/** Whoever may want something hidden is asked. */
+const leastFor = (deed: Deed, id: string): number => (deed === 'add' && id === 'redact-pdf' ? DOUBTFUL : LIKELY);
+
+/** The steps that shall be added, changed or taken out. Nobody wants a step both changed and gone. */
+export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[] =>
+  [...message.readings].flatMap(([label, chance]) => {
+    const [own, id = ''] = label.split(' ');
+    const other = deed === 'remove' ? chanceToStay(message, id) : chanceOf(message, `remove ${id}`);
+    return own === deed && chance > leastFor(deed, id) && chance >= other ? id : [];
+  });
+
+/** The value of a setting that people choose in many words, such as which way pages are turned. */
+export function choiceIn({ readings }: Pick<Message, 'readings'>, id: string, setting: string): string | undefined {
+  const [best] = [...readings].filter(([label]) => label.startsWith(`${id} ${setting}=`)).sort((a, b) => b[1] - a[1]);
+  return best && best[1] > SURE ? best[0].replace(/^.*=/, '') : undefined;
 }

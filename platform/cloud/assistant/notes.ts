@@ -19,5 +19,3 @@ export const STAMP_SETTINGS =
   'A watermark is a picture, not text. Its place, size and transparency are set in the step as well.';
 export const SPLIT_IS_LAST =
   '“Split PDF” comes after the merging, so it can’t take pages from each file. Tell me which pages to leave out of each instead.';
-export const NO_LAST =
-  'Pages are counted from the front, so no step can tell which one is the last: in a short document, it may be one of those that you name.';

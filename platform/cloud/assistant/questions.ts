@@ -14,41 +14,39 @@ export interface QuestionRow {
 
 interface QuestionOption {
   readonly label: string;
-  /** The steps that it would add, or another label of the examples. */
-  readonly steps: readonly string[];
-  /** The same wish in words that leave no doubt. */
-  readonly means: string;
+  /** What it means for certain, by the labels of the examples. */
+  readonly means: readonly string[];
+  /** What it adds to the wish, as if it had been typed. */
+  readonly says: string;
 }
 
-const option = (label: string, steps = '', means = label): QuestionOption => ({
-  label,
-  steps: steps.split(' ').filter(Boolean),
-  means,
-});
+const option = (label: string, ...means: readonly string[]): QuestionOption => ({ label, means, says: '' });
+/** An answer that names a value: "Pages 1 and 2". */
+const words = (label: string, says = label): QuestionOption => ({ label, means: [], says });
 const ask = (question: string, ...options: readonly QuestionOption[]): QuestionRow => ({ question, options });
 
-const SEARCHABLE = option('Make text searchable', 'ocr-pdf');
-const SMALLER = option('Make files smaller', 'optimize-pdf');
-const ONE_FILE = option('Put everything into one file', 'merge-pdfs');
-const PASSWORD = option('Lock them with a password', 'protect-pdf');
-const NO_PERSONAL_DATA = option('Black out personal information', 'extract-pii redact-pdf');
-const CERTAIN_WORDS = option('Black out certain words', 'extract-text-bounding-boxes redact-pdf');
+const SEARCHABLE = option('Make text searchable', 'add ocr-pdf');
+const SMALLER = option('Make files smaller', 'add optimize-pdf');
+const ONE_FILE = option('Put everything into one file', 'add merge-pdfs');
+const PASSWORD = option('Lock them with a password', 'add protect-pdf');
+const PERSONAL = ['add redact-pdf', 'redact-pdf extract-pii'];
+const CERTAIN = ['add redact-pdf', 'redact-pdf extract-text-bounding-boxes'];
 
 export const REDACT_WHAT = ask(
   'What should be blacked out?',
-  { ...NO_PERSONAL_DATA, label: 'Personal information' },
-  { ...CERTAIN_WORDS, label: 'Certain words' },
+  option('Personal information', ...PERSONAL),
+  option('Certain words', ...CERTAIN),
 );
 export const FROM_WHAT = ask(
   'What kind of files do you want as PDF?',
-  option('Word, Excel or PowerPoint', 'office-to-pdf', 'they are office files'),
-  option('Photos and other images', 'image-to-pdf', 'they are images'),
-  option('Web pages, CSV or RTF', 'misc-to-pdf', 'they are html files'),
+  option('Word, Excel or PowerPoint', 'add office-to-pdf'),
+  option('Photos and other images', 'add image-to-pdf'),
+  option('Web pages, CSV or RTF', 'add misc-to-pdf'),
 );
 export const WHICH_PAGES: QuestionRow = {
   ...ask(
     'Which pages? Pick them, or type their numbers.',
-    ...['Page 1', 'Page 2', 'Pages 1 and 2'].map((each) => option(each)),
+    ...['Page 1', 'Page 2', 'Pages 1 and 2'].map((each) => words(each)),
   ),
   typed: 'pages #',
 };
@@ -56,53 +54,59 @@ export const WHICH_PAGES: QuestionRow = {
 export const OTHER_PAGES: QuestionRow = {
   ...ask(
     'No step can leave out single pages: it takes all of them, or those whose numbers you name. Which ones?',
-    ...['All pages', 'Page 2', 'Pages 2 and 3'].map((each) => option(each)),
+    ...['All pages', 'Page 2', 'Pages 2 and 3'].map((each) => words(each)),
   ),
   typed: 'pages #',
 };
 export const WHICH_NUMBER: QuestionRow = {
   ...ask(
     'Pages go by their numbers here: which number does that page have?',
-    ...['Page 2', 'Page 3', 'Page 4', 'Page 5'].map((each) => option(each)),
+    ...['Page 2', 'Page 3', 'Page 4', 'Page 5'].map((each) => words(each)),
   ),
   typed: 'pages #',
 };
 /** Behind Merge, page 2 is another one than before it. */
 export const PAGES_OF_WHAT = ask(
   'Are these the pages of each file, or of the merged one?',
-  option('Of each file, before they are merged', '', 'of each file'),
-  option('Of the merged file', '', 'of the merged file'),
+  words('Of each file, before they are merged', 'of each file'),
+  words('Of the merged file', 'of the merged file'),
 );
 export const HOW_MANY_PAGES: QuestionRow = {
-  ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => option(each))),
+  ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => words(each))),
   typed: '# pages',
 };
 export const PASSWORD_FOR_WHAT = ask(
   'What is that password for?',
-  option('They have it already: open them with it', 'unprotect-pdf', 'unlock them'),
-  option('Lock the results with it', 'protect-pdf', 'lock them'),
+  option('They have it already: open them with it', 'add unprotect-pdf'),
+  option('Lock the results with it', 'add protect-pdf'),
 );
 export const WHO_NEEDS_PASSWORD = ask(
   'Who needs that password?',
-  option('Everybody who opens the files', '', ''),
-  option('Only who may do more than others', '', 'everybody may open them'),
+  words('Everybody who opens the files', ''),
+  words('Only who may do more than others', 'everybody may open them'),
 );
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
   ...ask(
     'What should happen to your documents? Pick any, or say it in other words.',
-    ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD, NO_PERSONAL_DATA],
-    option('Make another kind of file of them', '', 'convert'),
+    ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD],
+    option('Black out personal information', ...PERSONAL),
+    option('Make another kind of file of them', 'vague-convert'),
   ),
   multiple: true,
 };
-export const HOW_KEPT = ask('How should it be kept from others?', PASSWORD, NO_PERSONAL_DATA, CERTAIN_WORDS);
+export const HOW_KEPT = ask(
+  'How should it be kept from others?',
+  PASSWORD,
+  option('Black out personal information', ...PERSONAL),
+  option('Black out certain words', ...CERTAIN),
+);
 export const INTO_WHAT = ask(
   'What should they become?',
-  option('Word files', 'pdf-to-office', 'convert to word'),
-  option('Excel files', 'pdf-to-office', 'convert to excel'),
-  option('Images', 'pdf-to-image', 'convert to images'),
-  option('PDF/A for archiving', 'pdf-to-pdfa', 'archive'),
+  option('Word files', 'add pdf-to-office', 'pdf-to-office to=docx'),
+  option('Excel files', 'add pdf-to-office', 'pdf-to-office to=xlsx'),
+  option('Images', 'add pdf-to-image'),
+  option('PDF/A for archiving', 'add pdf-to-pdfa'),
 );
 
 const OTHER = option('Something else');
@@ -112,32 +116,33 @@ export const removalOf = (id: string, draft: Draft): string => `${REMOVAL}${draf
 const WHICH = ask(
   'Do you mean one of these?',
   ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD],
-  option('Black something out', 'redact-pdf', 'redact them'),
-  option('Take off the password that they have', 'unprotect-pdf', 'unlock them'),
-  option('Leave pages out', 'delete-pages', 'delete pages'),
-  option('Make several files of each', 'split-pdf', 'split them'),
-  option('Turn the pages', 'rotate-pdf'),
-  option('Put a picture on the pages', 'watermark-pdf', 'add our logo'),
-  option('Fix form fields and comments in the page', 'flatten-pdf', 'flatten them'),
-  option('Write title or author into the file', 'set-pdf-properties'),
-  option('Keep them for an archive', 'pdf-to-pdfa', 'convert to pdf/a'),
-  option('Make PDFs of them', 'to-pdf', 'convert to pdf'),
-  option('Make Word, Excel or PowerPoint files', 'pdf-to-office', 'convert to office'),
-  option('Make images of the pages', 'pdf-to-image'),
-  option('Run the workflow', 'run', 'run it'),
-  option('Take back what changed last', 'undo', 'undo'),
-  OTHER,
+  option('Black something out', 'add redact-pdf'),
+  option('Black out other things', 'change redact-pdf'),
+  option('Take off the password that they have', 'add unprotect-pdf'),
+  option('Leave pages out', 'add delete-pages'),
+  option('Make several files of each', 'add split-pdf'),
+  option('Turn the pages', 'add rotate-pdf'),
+  option('Put a picture on the pages', 'add watermark-pdf'),
+  option('Fix form fields and comments in the page', 'add flatten-pdf'),
+  option('Write title or author into the file', 'add set-pdf-properties'),
+  option('Keep them for an archive', 'add pdf-to-pdfa'),
+  option('Make PDFs of Office files', 'add office-to-pdf'),
+  option('Make PDFs of images', 'add image-to-pdf'),
+  option('Make PDFs of web pages or tables', 'add misc-to-pdf'),
+  option('Make Word, Excel or PowerPoint files', 'add pdf-to-office'),
+  option('Make images of the pages', 'add pdf-to-image'),
+  option('Run the workflow', 'run'),
+  option('Take back what changed last', 'undo'),
 );
 
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
-  const options = [...new Set(labels)].flatMap((label): QuestionOption[] => {
+  const options = labels.flatMap((label): QuestionOption[] => {
     if (label in ANSWERS) return [option(label)];
-    const wishes = WHICH.options.filter(({ steps }) => steps[0] === label);
-    if (draft.indexOf(label) === -1) return wishes;
-    // The name of a step tells which one shall go.
-    const removal = option(removalOf(label, draft));
-    return rowOf(label)?.lists ? [...wishes, removal] : [removal];
+    const id = label.replace('remove ', '');
+    return label !== id && rowOf(id)
+      ? [option(removalOf(id, draft))]
+      : WHICH.options.filter(({ means }) => means[0] === label);
   });
   return options.length > 0 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : undefined;
 }
@@ -148,28 +153,24 @@ const QUESTIONS = [
   ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, OTHER_PAGES, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
 ];
 
-const NOT_NOW = option('Not now', '', '');
+const NOT_NOW = option('Not now');
 /** Offers what a doubtful request seems to ask for. */
-export const DO_THAT = ask('Shall I?', option('Do that', '', ''), NOT_NOW);
-export const FIX_LOCKED = ask(
-  'Shall I add it?',
-  option('Add Unprotect PDF', 'unprotect-pdf', 'unlock the originals'),
-  NOT_NOW,
-);
+export const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
+export const FIX_LOCKED = ask('Shall I add it?', option('Add Unprotect PDF', 'add unprotect-pdf'), NOT_NOW);
 const convertFirst = (step: string, files: string): QuestionRow =>
   ask(
     `Shall I convert the ${files} first, and run it again?`,
-    option('Convert and run again', step, `convert ${files} to pdf and run it`),
+    option('Convert and run again', `add ${step}`, 'run'),
     NOT_NOW,
   );
 export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
 export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
-export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', '', 'run it'), NOT_NOW);
+export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', 'run'), NOT_NOW);
 export const RESULTS_WHERE = ask(
   'Where should the results go?',
-  option('A new folder called “Processed”', '', 'make a new folder for the results and run it'),
-  option('A folder that I choose', '', 'I choose the results folder'),
+  option('A new folder called “Processed”', 'results-folder', 'run'),
+  words('A folder that I choose', 'Is anything missing?'),
 );
 const OFFERS = [DO_THAT, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
@@ -185,31 +186,45 @@ export interface Asked {
   readonly isAgreed: boolean;
   /** Questions that it answers already. */
   readonly settled: readonly string[];
+  /** What was picked, and what was left: no words have to be read for that. */
+  readonly picked: readonly string[];
+  readonly left: readonly string[];
 }
 
 /** "Word -> PDF" is one to the other. */
-export const plain = (text: string, isAgreed = false): Asked => ({
+export const plain = (text: string, isAgreed = false, picked: readonly string[] = []): Asked => ({
   text: text.replace(/ (?:[-=]*>|→) /g, ' to '),
   isAgreed,
   settled: [],
+  picked,
+  left: [],
 });
 
 /** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
 export function withAnswer(wish: Asked, question: unknown, answers: readonly string[]): Asked {
-  const [picked = ''] = answers;
-  if (picked in ANSWERS || picked === OTHER.label) return plain(picked);
-  if (picked.startsWith(REMOVAL)) return plain(picked, true);
-  const completes = QUESTIONS.some((row) => row.question === question);
-  const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
-  const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);
-  const meant = answers
-    .map((answer) => options.find(({ label }) => label === answer)?.means ?? read(answer))
-    .join(', ');
-  if (completes) return { ...wish, text: `${wish.text}. ${meant}`, settled: [...wish.settled, String(question)] };
   const [first = ''] = answers;
+  if (first in ANSWERS || first === OTHER.label) return plain(first);
+  if (first.startsWith(REMOVAL)) return plain(first, true);
+  const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
+  const chosen = options.filter(({ label }) => answers.includes(label));
+  const picked = chosen.flatMap(({ means }) => means);
+  if (QUESTIONS.some((row) => row.question === question)) {
+    const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);
+    const said = answers.map((answer) => options.find(({ label }) => label === answer)?.says ?? read(answer));
+    const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
+    return {
+      text: [wish.text, ...said].filter(Boolean).join('. '),
+      isAgreed: wish.isAgreed,
+      settled: [...wish.settled, String(question)],
+      picked: [...wish.picked, ...picked],
+      left: picked.length > 0 ? [...wish.left, ...left] : wish.left,
+    };
+  }
   if (first === NOT_NOW.label || NO.test(first)) return plain('');
-  const offered = question === DO_THAT.question ? wish.text : (options[0]?.means ?? '');
-  if (first === options[0]?.label) return plain(offered, true);
+  const [offer = NOT_NOW] = options;
+  const offered = question === DO_THAT.question ? wish : plain(offer.says, true, offer.means);
+  if (first === offer.label) return { ...offered, isAgreed: true };
   const more = YES.exec(first)?.groups?.['more'];
-  return more === undefined ? plain(meant, meant !== first) : plain(`${offered}. ${more}`, more === '');
+  if (more === undefined) return plain(chosen[0]?.says ?? first);
+  return { ...offered, text: [offered.text, more].filter(Boolean).join('. '), isAgreed: more === '' };
 }

@@ -74,7 +74,7 @@ it.each([
   [CUT, 'rotate page 3', 'delete-pages pageIndices=0,1, rotate-pdf page_index=2, merge-pdfs'],
   ['merge-pdfs', 'delete page 2 of the merged file', 'merge-pdfs, delete-pages pageIndices=1'],
   [CUT, 'buying prices are on p. 4 and 5 now, 1 and 2 can stay', 'delete-pages pageIndices=3,4, merge-pdfs'],
-  ['watermark-pdf pageIndices=0,1,2', 'no logo on page 1', 'watermark-pdf pageIndices=1,2'],
+  ['watermark-pdf pageIndices=0,1,2', 'not on the first page please', 'watermark-pdf pageIndices=1,2'],
   ['split-pdf pageIndices=0|1|2', '1 and 2 belong together', 'split-pdf pageIndices=0,1|2'],
   ['', 'everyone can open and print but nobody fiddles with the figures', 'protect-pdf permissions=print,print-hq'],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],

@@ -11,8 +11,8 @@ export interface StepRow {
   readonly title: string;
   /** What it does, after the step's name: "makes the text searchable". */
   readonly does: string;
-  /** Words that ask for it wherever they stand: "in one PDF, not too big". */
-  readonly says?: RegExp;
+  /** Which settings are chosen in so many words that they are learned: which way pages are turned. */
+  readonly chooses?: string;
   /** Which setting a value is for. */
   readonly takes?: Readonly<Partial<Record<TermKind, string>>>;
   /** Settings of a new step, where the block's own would surprise; what a wish names counts more. */
@@ -25,33 +25,33 @@ export interface StepRow {
   readonly readsText?: true;
 }
 
+/** In the order in which they do their work best. */
 export const STEP_ROWS: readonly StepRow[] = [
   {
-    id: 'flatten-pdf',
-    title: 'Flatten',
-    does: 'fixes form fields and comments in the page',
+    id: 'unprotect-pdf',
+    title: 'Unlock',
+    does: 'takes the password off',
     isLocal: true,
+    takes: { key: 'password', secret: 'password' },
   },
   {
-    id: 'optimize-pdf',
-    title: 'Compress',
-    does: 'makes the files smaller',
-    takes: { quality: 'profile', size: '', limit: '' },
-    usual: { profile: 'minimal-file-size' },
+    id: 'office-to-pdf',
+    title: 'Convert to PDF',
+    does: 'makes PDFs of Word, Excel and PowerPoint files',
   },
+  { id: 'image-to-pdf', title: 'Convert to PDF', does: 'makes PDFs of images' },
   {
-    id: 'ocr-pdf',
-    title: 'Make searchable',
-    does: 'makes the text searchable',
-    says: /\bsearch(?:able)?\b/i,
-    takes: { language: 'language' },
+    id: 'misc-to-pdf',
+    title: 'Convert to PDF',
+    does: 'makes PDFs of web pages, tables and texts',
   },
   {
     id: 'rotate-pdf',
     title: 'Rotate',
     does: 'turns the pages',
+    chooses: 'amount',
     isLocal: true,
-    takes: { angle: 'amount', pages: 'page_index' },
+    takes: { pages: 'page_index' },
   },
   {
     id: 'delete-pages',
@@ -62,20 +62,17 @@ export const STEP_ROWS: readonly StepRow[] = [
     lists: ['pageIndices'],
   },
   {
-    id: 'split-pdf',
-    title: 'Split',
-    does: 'makes new files of the pages that you name',
-    isLocal: true,
-    takes: { pages: 'pageIndices', cut: 'pageIndices' },
-    lists: ['pageIndices'],
+    id: 'ocr-pdf',
+    title: 'Make searchable',
+    does: 'makes the text searchable',
+    takes: { language: 'language' },
   },
   {
     id: 'merge-pdfs',
     title: 'Merge',
     does: 'joins everything into one document, in the order of the file names',
+    chooses: 'mergeOrder',
     isLocal: true,
-    says: /\b(?:one|1|single) (?:(?:big|long|nice) )?(?:pdf|file|document|booklet)\b(?! (?:each|every|per|for (?:each|every|all))\b)/i,
-    takes: { order: 'mergeOrder' },
     // "10" comes after "2", as people expect.
     usual: { mergeOrder: 'natural' },
   },
@@ -84,36 +81,6 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Set properties',
     does: 'writes title, author, subject and keywords into the file',
     takes: { title: 'title', author: 'author', subject: 'subject', keywords: 'keywords' },
-  },
-  {
-    id: 'protect-pdf',
-    title: 'Protect',
-    does: 'locks the documents with a password',
-    isLocal: true,
-    takes: { secret: 'userPassword', master: 'ownerPassword', rights: 'permissions' },
-    // A plain "lock them" asks for a password to open the file, and forbids nothing.
-    usual: { permissions: '' },
-  },
-  {
-    id: 'unprotect-pdf',
-    title: 'Unlock',
-    does: 'takes the password off',
-    isLocal: true,
-    takes: { key: 'password', secret: 'password' },
-  },
-  {
-    id: 'watermark-pdf',
-    title: 'Add watermark',
-    does: 'puts an image on the pages',
-    isLocal: true,
-    takes: { pages: 'pageIndices' },
-    lists: ['pageIndices'],
-  },
-  {
-    id: 'redact-pdf',
-    title: 'Redact',
-    does: 'blacks out what was found, for good',
-    readsText: true,
   },
   {
     id: 'extract-pii',
@@ -132,32 +99,68 @@ export const STEP_ROWS: readonly StepRow[] = [
     readsText: true,
   },
   {
+    id: 'redact-pdf',
+    title: 'Redact',
+    does: 'blacks out what was found, for good',
+    readsText: true,
+  },
+  {
+    id: 'watermark-pdf',
+    title: 'Add watermark',
+    does: 'puts an image on the pages',
+    isLocal: true,
+    takes: { pages: 'pageIndices' },
+    lists: ['pageIndices'],
+  },
+  {
+    id: 'flatten-pdf',
+    title: 'Flatten',
+    does: 'fixes form fields and comments in the page',
+    isLocal: true,
+  },
+  {
+    id: 'optimize-pdf',
+    title: 'Compress',
+    does: 'makes the files smaller',
+    chooses: 'profile',
+    takes: { limit: '' },
+    usual: { profile: 'minimal-file-size' },
+  },
+  {
     id: 'pdf-to-pdfa',
     title: 'Archive',
     does: 'makes PDF/A files, which stay readable for decades',
     takes: { conformance: 'conformance', level: 'conformance' },
   },
   {
-    id: 'office-to-pdf',
-    title: 'Convert to PDF',
-    does: 'makes PDFs of Word, Excel and PowerPoint files',
+    id: 'protect-pdf',
+    title: 'Protect',
+    does: 'locks the documents with a password',
+    isLocal: true,
+    takes: { secret: 'userPassword', master: 'ownerPassword', rights: 'permissions' },
+    // A plain "lock them" asks for a password to open the file, and forbids nothing.
+    usual: { permissions: '' },
   },
-  { id: 'image-to-pdf', title: 'Convert to PDF', does: 'makes PDFs of images' },
   {
-    id: 'misc-to-pdf',
-    title: 'Convert to PDF',
-    does: 'makes PDFs of web pages, tables and texts',
+    id: 'split-pdf',
+    title: 'Split',
+    does: 'makes new files of the pages that you name',
+    isLocal: true,
+    takes: { pages: 'pageIndices', cut: 'pageIndices' },
+    lists: ['pageIndices'],
   },
   {
     id: 'pdf-to-office',
     title: 'Convert to Office',
     does: 'makes Office files that can be edited',
+    chooses: 'to',
     readsText: true,
   },
   {
     id: 'pdf-to-image',
     title: 'Convert to images',
     does: 'makes an image of each page',
+    chooses: 'to',
     takes: { pages: 'pageRange' },
     lists: ['pageRange'],
   },

@@ -100,27 +100,6 @@ export const ANSWERS: Texts = {
     'A workflow makes one version of each file. For another one, such as a copy without a password, build a second workflow.',
 };
 
-/** What people ask about each step. */
-export const ABOUT: Readonly<Record<string, readonly string[]>> = {
-  'optimize-pdf': ['How small and how good do files get?'],
-  'ocr-pdf': ['Which languages does OCR read?', 'How well does OCR read?', 'What can be searched?'],
-  'redact-pdf': ['Is blacked-out text really gone?', 'What is found and blacked out?'],
-  'protect-pdf': ['Which password is it?', 'Who can open the files?'],
-  'unprotect-pdf': ['Which password is it?', 'What does unlocking need?'],
-  'pdf-to-pdfa': ['What is an archive file?'],
-  'office-to-pdf': ['How do the PDFs look?', 'What can become a PDF?'],
-  'misc-to-pdf': ['How do the PDFs look?', 'What can become a PDF?'],
-  'pdf-to-office': ['How do the Office files look?'],
-  'pdf-to-image': ['Which images come out?'],
-  'rotate-pdf': ['How are pages turned?'],
-  'delete-pages': ['Which pages are taken out?'],
-  'split-pdf': ['How are files split?'],
-  'merge-pdfs': ['How are files merged?'],
-  'watermark-pdf': ['Where does the picture go?'],
-  'flatten-pdf': ['What happens to form fields?'],
-  'set-pdf-properties': ['Where do title and author stand?'],
-};
-
 /** What no step does, while all else that somebody asks for can be done. */
 const BESIDE: Texts = {
   send: 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
@@ -145,7 +124,7 @@ const BESIDE: Texts = {
 };
 
 /** What no step does, so that whoever asks for it may want nothing of the rest. */
-export const NEVER: Texts = {
+const NEVER: Texts = {
   'file-kind':
     'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
   'read-data': NO_DATA,
@@ -174,14 +153,3 @@ const SMALL_TALK: Texts = {
 
 const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
 export const textOn = (topic: string): string => TEXTS[topic] ?? '';
-
-export const isImpossible = (label: string): boolean => label === 'impossible' || label in BESIDE || label in NEVER;
-
-/** Forms and invoices are spoken of in many ways, and most of them want something else. */
-const ON_ITS_OWN = ['form-data', 'invoice'];
-/** What covers a label of the examples at first sight, where its own are few. */
-export function groupOf(label: string): string {
-  if (label in ANSWERS) return 'explain';
-  if (isImpossible(label) && !ON_ITS_OWN.includes(label)) return 'impossible';
-  return label in SMALL_TALK ? 'none' : label;
-}

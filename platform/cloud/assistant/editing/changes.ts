@@ -2,14 +2,17 @@ import type { Draft } from '../draft';
 import * as notes from '../notes';
 import { HOW_MANY_PAGES, OTHER_PAGES, WHICH_NUMBER } from '../questions';
 import type { QuestionRow } from '../questions';
-import type { Clause } from '../reading/clauses';
 import type { Term } from '../reading/terms';
 import { rowOf } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { NONE, grownBy, jointOf, settingOf } from './settings';
 
 /** Steps that take pages without leaving out others. */
-export const PAGE_STEPS = ['pdf-to-image', 'rotate-pdf', 'watermark-pdf'];
+const PAGE_STEPS = ['pdf-to-image', 'rotate-pdf', 'watermark-pdf'];
+interface Said {
+  readonly text: string;
+}
+
 /** Adds to what was said, or to what is there. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
@@ -46,11 +49,11 @@ export class Changes {
   };
 
   /** Sets a step's values, or makes its lists longer by them. */
-  grow(at: number, values: Values, clause: Pick<Clause, 'text'>): void {
+  grow(at: number, values: Values, said: Said): void {
     const id = this.draft.ids[at] ?? '';
     const row = rowOf(id);
     if (!row || Object.keys(values).length === 0) return;
-    const all = grownBy(row, this.draft.valuesAt(at), values, clause);
+    const all = grownBy(row, this.draft.valuesAt(at), values, said);
     const [page, ...others] = all['page_index']?.split(',') ?? [];
     this.draft.update(at, { ...all, ...(page && { page_index: page }) });
     for (const other of others) this.draft.add(id, { ...this.draft.valuesAt(at), page_index: other }, at + 1);
@@ -63,8 +66,10 @@ export class Changes {
   }
 
   /** The settings that values give to a step. */
-  valuesFor(row: StepRow, terms: readonly Term[], clause: Pick<Clause, 'text'>): Values {
+  valuesFor(row: StepRow, terms: readonly Term[], said: Said): Values {
     const values: Record<string, string> = {};
+    // "1 and 2 are German, 3 and 4 English" are two files.
+    const isParted = row.id === 'split-pdf' && terms.filter(({ kind }) => kind === 'pages').length > 1;
     for (const term of terms) {
       const name = row.takes?.[term.kind];
       if (name === undefined || this.used.has(term)) continue;
@@ -76,7 +81,8 @@ export class Changes {
       this.#comment(row, term);
       if (!name) continue;
       const standing = values[name] ?? this.draft.valuesAt(this.draft.indexOf(row.id))[name];
-      const value = settingOf(row, term, clause, standing);
+      const own = settingOf(row, term, said, standing);
+      const value = isParted ? own.replaceAll('|', ',') : own;
       if (value === '') {
         const question = { pages: WHICH_NUMBER, cut: HOW_MANY_PAGES }[term.kind as string];
         if (question) this.question ??= question;
@@ -85,7 +91,7 @@ export class Changes {
         values[name] = [...new Set([values[name] ?? [], value].flat())].join(jointOf(row));
       else {
         // "It’s German, some are Dutch" names two, and so does "Dutch as well" beside the step.
-        const isMore = ['conformance', 'language'].includes(term.kind) && this.stands(row.id) && MORE.test(clause.text);
+        const isMore = ['conformance', 'language'].includes(term.kind) && this.stands(row.id) && MORE.test(said.text);
         const isSecond = (isMore || this.gives(row.id, name)) && standing !== value;
         this.isUnsure ||= isSecond;
         if (isSecond && term.kind === 'language') this.told.push(notes.ONE_LANGUAGE);

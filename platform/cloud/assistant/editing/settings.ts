@@ -1,11 +1,12 @@
 import { ALL_RIGHTS } from '../reading/rights';
-import { TOGETHER } from '../context';
 import type { Term } from '../reading/terms';
 import type { StepRow, Values } from '../steps';
 
 /** "Also the dates" adds to a list, "only the dates" replaces it. */
 const INSTEAD =
   /^no i\b|(?<!\bnot )\b(?:only|just|instead|rather|wrong|mean|meant|sorry|typo|enough|not (?:page )?\d+)\b/;
+/** "1 and 2 belong together": they make one file. */
+const TOGETHER = /\btogether\b/i;
 /** Between the parts of a list; several pages make one file. */
 export const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
 /** A setting that is empty on purpose. */
@@ -32,11 +33,6 @@ export function settingOf(
   if (kind === 'rights' && standing && value !== NONE && !INSTEAD.test(text) && !/\bnothing\b/i.test(text))
     return ALL_RIGHTS.filter((right) => `${standing},${value}`.split(',').includes(right)).join(',');
   if (kind === 'cut') return value;
-  // "Now it's on its head": after it was turned.
-  if (kind === 'angle' && standing && value !== 'back' && /\b(?:now|still)\b/.test(text))
-    return String((Number(standing) + Number(value)) % 360);
-  // "Wrong direction"
-  if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
   if (kind !== 'pages') return value;
   if (id === 'split-pdf')
     return /\b(?:together|only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(

@@ -11,12 +11,12 @@ const stemOf = (word: string): string =>
   word.length > 4 ? word.replace(/(?:ing|ed|es|e|s|ly|er)$/, '').replace(/(\w)\1$/, '$1') : word;
 
 /** Words, their stems, pairs of neighbours, and pairs with a word between; "^" and "$" stand for the borders. */
-function featuresOf(text: string): { readonly words: readonly string[]; readonly all: ReadonlySet<string> } {
+function featuresOf(text: string): ReadonlySet<string> {
   const typed =
     text
       .toLowerCase()
       .replace(/['’]/g, '')
-      .match(/\p{L}+|\d+/gu) ?? [];
+      .match(/\p{L}+|\d+|[?!]/gu) ?? [];
   const words = typed.map((word) => (/^\d/.test(word) ? '#' : word));
   const stems = words.map(stemOf);
   const all = new Set(words);
@@ -24,11 +24,10 @@ function featuresOf(text: string): { readonly words: readonly string[]; readonly
     all.add(`~${stem}`).add(`${words[index - 1] ?? '^'} ${words[index] ?? ''}`);
     if (index > 1) all.add(`${stems[index - 2] ?? ''} … ${stem}`);
   }
-  all.add(`${words.at(-1) ?? '^'} $`);
-  return { words: [...new Set(words)], all };
+  return all.add(`${words.at(-1) ?? '^'} $`);
 }
 
-const UNKNOWN = 25;
+const UNKNOWN = 50;
 
 /** Turns texts into vectors, where rare words count more than frequent ones. */
 export class Vocabulary {
@@ -39,7 +38,7 @@ export class Vocabulary {
   constructor(texts: readonly string[]) {
     const features = texts.map(featuresOf);
     const counts = new Map<string, number>();
-    for (const { all } of features) for (const feature of all) counts.set(feature, (counts.get(feature) ?? 0) + 1);
+    for (const all of features) for (const feature of all) counts.set(feature, (counts.get(feature) ?? 0) + 1);
     for (const [feature, count] of counts) {
       // What only one text has says nothing about others.
       if (count > 1) this.#known.set(feature, { at: this.#known.size, weight: 1 + Math.log(texts.length / count) });
@@ -53,10 +52,10 @@ export class Vocabulary {
 
   vectorOf = (text: string): Vector => this.#vectorOf(featuresOf(text));
 
-  #vectorOf({ words, all }: ReturnType<typeof featuresOf>): Vector {
-    const known = [...all].flatMap((feature) => this.#known.get(feature) ?? []);
-    // What nobody has said yet counts as well, so that another language makes nothing sure.
-    const unknown = words.filter((word) => !this.#known.has(word)).length;
+  #vectorOf(features: ReadonlySet<string>): Vector {
+    const known = [...features].flatMap((feature) => this.#known.get(feature) ?? []);
+    // What nobody has said yet counts as well, so that strange words make nothing sure.
+    const unknown = [...features].filter((feature) => /^\p{L}+$/u.test(feature) && !this.#known.has(feature)).length;
     const length = Math.sqrt(known.reduce((sum, { weight }) => sum + weight ** 2, UNKNOWN * unknown)) || 1;
     return {
       at: Int32Array.from(known, ({ at }) => at),
@@ -77,26 +76,22 @@ function shuffled(length: number): number[] {
   return order;
 }
 
-const ROUNDS = 5;
+const ROUNDS = 6;
 /** How much a single example may bend what the others say. */
-const STRICTNESS = 0.3;
+const STRICTNESS = 1.5;
 /** Smaller changes make no difference. */
 const LEAST = 0.001;
 
-/** How clearly a text belongs to each label, in their order: above 0 for yes, 1 and more for sure. */
-export type Scores = (text: Vector) => Float32Array;
+/** How clearly a text has each label: above 0 for yes, 1 and more for sure. */
+type Scores = (text: Vector) => Float32Array;
 
 /**
- * Linear support vector machines: for each label, finds the weights that tell its examples from all others (dual
- * coordinate descent). All labels learn at once, since a word's weights for them lie side by side: that is five times quicker.
+ * Linear support vector machines: for each label, finds the weights that tell the texts that have it (1) from those that
+ * haven't (-1), while others say nothing about it (0). All labels learn at once, since a word's weights for them lie side
+ * by side: that is five times quicker (dual coordinate descent).
  */
-export async function learn(
-  vectors: readonly Vector[],
-  size: number,
-  labels: readonly string[],
-  names: readonly string[],
-): Promise<Scores> {
-  const count = names.length;
+export async function learn(vectors: readonly Vector[], size: number, sides: readonly Int8Array[]): Promise<Scores> {
+  const count = sides[0]?.length ?? 0;
   const weights = new Float32Array(size * count);
   const biases = new Float32Array(count);
   const scoresOf: Scores = ({ at, by }) => {
@@ -110,15 +105,15 @@ export async function learn(
   };
   const slack = 0.5 / STRICTNESS;
   const pulls = new Float32Array(vectors.length * count);
-  const own = labels.map((label) => names.indexOf(label));
   const order = shuffled(vectors.length);
   for (let round = 0; round < ROUNDS; round += 1) {
     for (const index of order) {
-      const vector = vectors[index];
-      if (!vector) continue;
+      const [vector, own] = [vectors[index], sides[index]];
+      if (!vector || !own) continue;
       const scores = scoresOf(vector);
       for (let label = 0; label < count; label += 1) {
-        const side = own[index] === label ? 1 : -1;
+        const side = own[label] ?? 0;
+        if (side === 0) continue;
         const pull = pulls[index * count + label] ?? 0;
         const now = Math.max(pull - (side * (scores[label] ?? 0) - 1 + slack * pull) / (2 + slack), 0);
         const change = (now - pull) * side;

@@ -1,151 +1,103 @@
-import { ABOUT, groupOf } from '../topics';
 import EXAMPLES from './examples.json';
 import { Vocabulary, learn } from './learner';
-import type { Vector } from './learner';
 
-/** Whether somebody wants it, wants it gone, wants to know something about it, or only tells how things are. */
-type Stance = 'do' | 'dont' | 'ask' | 'state';
-
-/** One of the things that a text may mean, and how likely it is: of those with 0.8, four in five are right. */
-export interface Reading<T extends string = string> {
-  readonly label: T;
-  readonly chance: number;
+/** What somebody typed who had these steps, and what it came to. */
+interface Example {
+  readonly said: string;
+  readonly before?: string;
+  /** "add rotate-pdf amount=90", "run", or the topic of an answer; nothing for mere talk. */
+  readonly means: readonly string[];
 }
 
-/** The likeliest reading. */
-interface Guess<T extends string = string> extends Reading<T> {
-  /** The one that comes next. */
-  readonly next: T;
+const REDACT = 'redact-pdf';
+const DEED = /^(add|change|remove) (\S+)/;
+/** Steps find their places by themselves. */
+const MOVE = /^move /;
+/** Settings with few values, which people say in so many ways that they have to be learned as well. */
+const CHOICE = / (?:amount|to|profile|mergeOrder)=\S+/g;
+const KINDS = /piiTypes=(\S+)/;
+
+/** Whether a label is about a step, rather than a topic or the workflow. */
+export const isDeed = (label: string): boolean => DEED.test(label);
+
+/** What is learned of a meaning: "add rotate-pdf", "rotate-pdf amount=90". What is searched for belongs to Redact. */
+function labelsOf(meaning: string, standing: readonly string[]): string[] {
+  const [, deed = '', step = ''] = DEED.exec(meaning) ?? [];
+  if (!deed) return MOVE.test(meaning) ? [] : [meaning.replace(/=.*/, '')];
+  if (!step.startsWith('extract-')) {
+    const isMore = deed === 'add' && step === REDACT && standing.includes(REDACT);
+    return [`${isMore ? 'change' : deed} ${step}`, ...(meaning.match(CHOICE) ?? []).map((choice) => step + choice)];
+  }
+  // "The names and birthdays": each kind by itself.
+  const kinds = KINDS.exec(meaning)?.[1]?.split(',') ?? [];
+  return [
+    `${standing.includes(REDACT) ? 'change' : 'add'} ${REDACT}`,
+    ...[step, ...kinds].map((each) => `${REDACT} ${each}`),
+  ];
 }
 
-/** What a few words mean, as far as the examples tell. */
-export interface Meaning {
-  /** A step, a command, or "impossible", "explain" and "none". */
-  readonly what: Guess;
-  readonly stance: Guess<Stance>;
-  /** All that it may be about, the likeliest first. */
-  readonly readings: readonly Reading[];
+/** 1 where an example has a label, -1 where it hasn't, and 0 where it says nothing about it. */
+function sideOf(label: string, own: readonly string[], standing: readonly string[]): number {
+  if (own.includes(label)) return 1;
+  const [, deed, step] = DEED.exec(label) ?? [];
+  // Only a step that stands can be changed, and only one that doesn’t can be added.
+  if (deed) return standing.includes(step ?? '') === (deed !== 'add') ? -1 : 0;
+  // "Rotate-pdf amount=90" is chosen or not only where that step is wanted.
+  const [, subject] = /^(\S+-\S+) \S/.exec(label) ?? [];
+  return !subject || own.some((other) => other.endsWith(` ${subject}`)) ? -1 : 0;
 }
 
-const SENTENCES = Object.entries(EXAMPLES).flatMap(([label, stances]) =>
-  Object.entries(stances).flatMap(([stance, texts]) => texts.map((text) => ({ label, stance, text }))),
-);
-
-/**
- * How far scores tell labels apart. With these, chances come true: measured on what five people wrote, each read by what
- * all others had written.
- */
-const SHARPNESS = { what: 5, stance: 2.75, topic: 6 };
-
-/** Reads texts as one of the labels, which it learns from texts that have them. */
-async function learnLabels(size: number, vectors: readonly Vector[], labels: readonly string[], sharpness: number) {
-  const names = [...new Set(labels)];
-  const scoresOf = await learn(vectors, size, labels, names);
-  return (text: Vector, bonusOf: (label: string) => number = () => 0): Reading[] => {
-    const scores = scoresOf(text);
-    const weights = names.map((label, index) => Math.exp(sharpness * ((scores[index] ?? 0) + bonusOf(label))));
-    const all = weights.reduce((sum, weight) => sum + weight, 0);
-    return names
-      .map((label, index) => ({ label, chance: (weights[index] ?? 0) / all }))
-      .sort((a, b) => b.chance - a.chance);
-  };
-}
-
-const guessOf = <T extends string>([best, next]: readonly Reading<T>[]): Guess<T> => {
-  if (!best || !next) throw new Error('Two labels at least are learned.');
-  return { ...best, next: next.label };
-};
-
-async function study() {
-  const vocabulary = new Vocabulary(SENTENCES.map(({ text }) => text));
-  const sentences = vocabulary.vectors.flatMap((vector, index) => {
-    const sentence = SENTENCES[index];
-    // What can only be told is told apart by a second look.
-    return sentence ? { ...sentence, vector, group: groupOf(sentence.label) } : [];
+const SHORT = 8;
+/** Short wishes are often said together: each with one that stands far from it in the list. */
+function together(examples: readonly Example[]): Example[] {
+  const wishes = examples.filter(
+    ({ said, before, means }) =>
+      !before && DEED.test(means[0] ?? '') && !/[?]/.test(said) && said.split(' ').length < SHORT,
+  );
+  return wishes.flatMap(({ said, means }, index) => {
+    const other = wishes[(index * 37 + 500) % wishes.length];
+    if (!other || other.means[0] === means[0]) return [];
+    return { said: `${said.replace(/[.!]+$/, '')} and ${other.said}`, means: [...means, ...other.means] };
   });
-  const by = (trait: 'group' | 'label' | 'stance', sharpness: number, own = sentences) =>
-    learnLabels(
-      vocabulary.size,
-      own.map(({ vector }) => vector),
-      own.map((sentence) => sentence[trait]),
-      sharpness,
-    );
-  // Background is always told; what counts is how people speak of steps.
-  const wishes = sentences.filter(({ group }) => group !== 'none');
-  return {
-    vocabulary,
-    what: await by('group', SHARPNESS.what),
-    stance: await by('stance', SHARPNESS.stance, wishes),
-    // Whoever asks about a step wants to hear of it.
-    topics: await by(
-      'label',
-      SHARPNESS.topic,
-      sentences.filter(({ label, group, stance }) => group !== label || stance === 'ask'),
-    ),
-  };
 }
 
-const VALUE_BONUS = 0.3;
-/** Complaints speak of what the steps did that stand. */
-const STEP_BONUS = 0.15;
-/** A stance below this may be the next one. */
-const DOUBTFUL = 0.5;
+/** How far scores tell yes from no, and where the two meet: with these, chances come true for people who wrote no example. */
+const [SHARPNESS, MIDDLE] = [5, -0.25];
+
+/** How likely it is that a text means each label, beside the steps that stand. */
+export type Readings = ReadonlyMap<string, number>;
+
+async function study(written: readonly Example[]): Promise<(text: string, standing: readonly string[]) => Readings> {
+  const examples = [...written, ...together(written)];
+  const vocabulary = new Vocabulary(examples.map(({ said }) => said));
+  const rows = examples.map(({ before = '', means }) => {
+    const standing = before.split(', ');
+    return { standing, own: means.flatMap((meaning) => labelsOf(meaning, standing)) };
+  });
+  const labels = [...new Set(rows.flatMap(({ own }) => own))];
+  const sides = rows.map(({ standing, own }) => Int8Array.from(labels, (label) => sideOf(label, own, standing)));
+  const scoresOf = await learn(vocabulary.vectors, vocabulary.size, sides);
+  return (text, standing) => {
+    const scores = scoresOf(vocabulary.vectorOf(text));
+    const chanceOf = (index: number): number => 1 / (1 + Math.exp(SHARPNESS * (MIDDLE - (scores[index] ?? 0))));
+    return new Map(
+      labels.flatMap((label, index): [string, number][] =>
+        DEED.test(label) && sideOf(label, [], standing) === 0 ? [] : [[label, chanceOf(index)]],
+      ),
+    );
+  };
+}
 
 let studying: Promise<void> | undefined;
 let studied: Awaited<ReturnType<typeof study>> | undefined;
 
-/** Reads the examples, once, which takes a second or two. Everything that tells a meaning needs it. */
+/** Reads the examples, once, which takes a few seconds. Everything that tells a meaning needs it. */
 export const prepare = (): Promise<void> =>
-  (studying ??= study().then((all) => {
-    studied = all;
+  (studying ??= study(EXAMPLES).then((read) => {
+    studied = read;
   }));
 
-function learned() {
+export function read(text: string, standing: readonly string[]): Readings {
   if (!studied) throw new Error('Wait for prepare() first.');
-  return studied;
-}
-
-/** "Floor plans to JPEG", "and do it all searchable too": so short a wish reads almost like a statement, or a question. */
-const wished = (stance: Guess<Stance>): Guess<Stance> =>
-  stance.next === 'do' && stance.label !== 'dont' && stance.chance < DOUBTFUL
-    ? { ...stance, label: 'do', next: stance.label }
-    : stance;
-
-/** The values in a text speak for the steps that take them. */
-export function meaningOf(text: string, takesValues: (label: string) => boolean): Meaning {
-  const { vocabulary, what, stance } = learned();
-  const vector = vocabulary.vectorOf(text);
-  const readings = what(vector, (label) => (takesValues(label) ? VALUE_BONUS : 0));
-  return {
-    what: guessOf(readings),
-    stance: wished(guessOf(stance(vector) as Reading<Stance>[])),
-    readings,
-  };
-}
-
-/** What somebody may want to know, the likeliest first: a topic, a step, or "none". */
-export function topicsOf(text: string, steps: readonly string[] = []): Reading[] {
-  const { vocabulary, topics } = learned();
-  const near = steps.flatMap((id) => [id, ...(ABOUT[id] ?? [])]);
-  return topics(vocabulary.vectorOf(text), (label) => (near.includes(label) ? STEP_BONUS : 0));
-}
-
-const everyday = new Set<string>();
-/** Whether a word is no name: somebody has written it in small letters. */
-export function isEveryday(word: string): boolean {
-  if (everyday.size === 0) {
-    const counts = new Map<string, number>();
-    for (const { text } of SENTENCES)
-      for (const [typed] of text.matchAll(/(?<![\p{L}\d])\p{Ll}[\p{L}'’-]*/gu))
-        counts.set(typed, (counts.get(typed) ?? 0) + 1);
-    for (const [typed, count] of counts) if (count > 1) everyday.add(typed.replace(/['’]/g, ''));
-  }
-  return everyday.has(word.toLowerCase().replace(/['’]/g, ''));
-}
-
-/** Whether most words are none that people say in English. */
-export function isForeign(text: string): boolean {
-  // Names are the same everywhere.
-  const words = text.match(/(?<!\p{L})\p{Ll}[\p{L}'’]+/gu) ?? [];
-  return words.length > 3 && words.filter(isEveryday).length < words.length / 2;
+  return studied(text, standing);
 }

@@ -1,4 +1,4 @@
-import { isEveryday } from '../meaning/reader';
+import { isEveryday } from '../meaning/everyday';
 import { nearestOf } from './spelling';
 import type { Term } from './terms';
 

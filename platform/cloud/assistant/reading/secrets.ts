@@ -1,6 +1,6 @@
 import nlp from 'compromise';
 import { quotesIn } from './quotes';
-import { isEveryday as isKnown } from '../meaning/reader';
+import { isEveryday as isKnown } from '../meaning/everyday';
 import type { Term } from './terms';
 
 const PASSWORD = String.raw`\b(?:pas+(?:word|code|phrase)s?|pwd?|pin|(?<!\b(?:wifi|door|alarm|area|zip|post|qr|bar|bank) ?)code)\b`;

@@ -7,7 +7,6 @@ import { namesIn, valuesIn } from './values';
 
 /** What a part of a text gives a step to work with. */
 export type TermKind =
-  | 'angle'
   | 'aside'
   | 'author'
   | 'called'
@@ -22,13 +21,9 @@ export type TermKind =
   | 'limit'
   | 'master'
   | 'name'
-  | 'order'
   | 'pages'
-  | 'quality'
   | 'rights'
   | 'secret'
-  | 'size'
-  | 'some'
   | 'step'
   | 'subject'
   | 'text'
@@ -86,73 +81,24 @@ const BEFORE_PAGES: readonly Row[] = [
     /\b(?:between|about|around|up to|at least|has|have|are|is|with) \d+(?: ?(?:and|to|or|-|–) ?\d+)? pages\b/gi,
     '',
   ],
-  // "The March one", "number 7": a single document among many.
-  [
-    'some',
-    /\b(?:the|only) (?!first|last|new|old|other|same|right|wrong|only|next|big|small)\p{L}+ ones\b|\b(?:in |on |of |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b(?! by one)|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
-    '',
-  ],
 ];
 const AFTER_PAGES: readonly Row[] = [
-  // "Only for the internal copy", "half of it": part of the documents, which a workflow can't tell from the others.
-  [
-    'some',
-    /\bonly for (?:the|my|our|his|her)\b|\bpart(?:ly|ially)\b|\b(?:internal|second|other|his|her|my|our|own) (?:copy|version)\b|(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:it|the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as |phone )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|fotos?|pics?|pictures?|images?)\b)/giu,
-    '',
-  ],
   [
     'limit',
     /\b(?:under|below|less than|(?:no|not) (?:more|bigger|larger|over)(?: than)?|smaller than|at most|max(?:imum)?\.?|up to|within) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops|at most)\b/gi,
     '',
   ],
-  ['size', /\b\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b/gi, ''],
   // Beside an archive, no class at school.
   ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
-  [
-    'order',
-    /\bstart(?:ing)? (?:from|with|at) z\b|\b(?:newest|latest|most recent)(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\boldest(?: \w+)? last\b|\bz ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:reversed?|descending)\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
-    'desc',
-  ],
-  [
-    'order',
-    /\bstart(?:ing)? (?:from|with|at) a\b(?= not|$|[.,;])|\boldest(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\b(?:newest|latest)(?: \w+)? last\b|\ba ?(?:to|-) ?z\b|\balphabetical\w*|\bby (?:their |file ?)?(?:names?|numbers?)\b|\bnumerical\w*|(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b[^.!?\n]{1,40}?(?<!\p{L})\1\d+\b/giu,
-    'natural',
-  ],
-  [
-    'angle',
-    /\bupside[- ]down\b|\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b|\b(?:head|top) (?:is|points) (?:at|on|to) the bottom\b/gi,
-    '180',
-  ],
-  [
-    'angle',
-    /\b(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )left\b|\b(?:counter|anti)-?clockwise\b|\b270\b|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
-    '270',
-  ],
-  [
-    'angle',
-    /\b(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )right\b|\bclockwise\b|\b90 ?(?:°|deg\w*)|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
-    '90',
-  ],
-  [
-    'angle',
-    /\b(?:wrong|other|opposite) direction\b|\bother way\b(?! (?:a)?round)|\bwrong way(?: (?:a)?round)?\b(?! up)/gi,
-    'back',
-  ],
-  [
-    'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\bprint (?:shop|ready|quality)\b|\b(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:los\w+|keep\w*) (?:any |the |too much )?quality\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\b(?:so|too|very|looks?) (?:\w+ )?(?:small|bad|awful|terrible|blurr\w+|pixel\w*)\b/gi,
-    'print',
-  ],
-  ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
   ['data', PERSONAL.says, PERSONAL.value],
   ...DATA_KINDS.map(([value, says]): Row => ['data', says, value]),
 ];
 
 /** Somebody changes their mind while they write. */
-export const REGRET =
+const REGRET =
   /(?<=\S.*)\b(?:no,? wait|wait,? no|better not|or no|oops|scratch that|(?<!\b(?:i|would|i['’]d) )forget (?:that|it|all that)|on second thoughts?|actually,? no|sorry,? no|no,? sorry|hang on|i meant?)\b/is;
 /** Of these, a step takes one at a time: "German, not Dutch". */
-const SINGLE: readonly TermKind[] = ['conformance', 'language', 'level', 'quality'];
+const SINGLE: readonly TermKind[] = ['conformance', 'language', 'level'];
 const NOT = /(?:\b(?:not|instead of|rather than)|n['’]t)(?: (?:the|in|from|an?|\p{L}+))? $/iu;
 /** "Not on the first page", "no logo on page 3", but not "no need for page 3" */
 const NOT_ON =

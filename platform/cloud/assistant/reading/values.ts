@@ -1,7 +1,7 @@
 import nlp from 'compromise';
 import { quotesIn } from './quotes';
 import { NO_VALUE, secretsIn } from './secrets';
-import { isEveryday as isKnown } from '../meaning/reader';
+import { isEveryday as isKnown } from '../meaning/everyday';
 import type { Term, TermKind } from './terms';
 
 /** Leads from a key to its value: "title: …", "the author should be …". */
