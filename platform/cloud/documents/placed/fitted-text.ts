@@ -28,15 +28,13 @@ const STEP = 0.05;
 /** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
 const [CLOSEST, WIDEST] = [-0.06, 0.12];
 /** Signs that fill a line, to write on or to lead the eye. */
-const FILLER = /^([_.…·-])\1{3,}$/u;
+const FILLER = /_{4,}|^([.…·-])\1{3,}$/u;
 
-/** What stands between two tabs of a line. */
+/** What stands between two tabs of a line, and how wide it is drawn. */
 interface Stretch {
   words: readonly PlacedWord[];
   start: number;
-  /** How wide it is drawn, and how many letters share what is missing. */
   width: number;
-  letters: number;
 }
 
 /**
@@ -51,53 +49,53 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
   const stretches = lines.map((line) =>
     runsOf(line.words.map(filled), ({ tab }) => !tab).map((words, index): Stretch => {
       const start = align === 'center' && index === 0 ? x0 : (words[0]?.x0 ?? 0);
-      return { words, start, width: drawnWidth(words), letters: lettersIn(words) };
+      return { words, start, width: drawnWidth(words) };
     }),
   );
-
+  const all = stretches.flat().map(({ words }) => words);
   // Wide blanks fill the lines of a justified text, not its letters.
-  const parts =
-    align === 'justified'
-      ? lines.flatMap(({ words }) => words.map((word) => [word]))
-      : stretches.flat().map(({ words }) => words);
-  const missing = parts.reduce((sum, words) => sum + widthOf(around(words)) - drawnWidth(words), 0);
-  const usual = Math.round(
-    missing /
-      Math.max(
-        1,
-        parts.reduce((sum, words) => sum + lettersIn(words), 0),
-      ) /
-      STEP,
-  );
+  const usual = Math.round(missingIn(align === 'justified' ? all.flat().map((word) => [word]) : all) / STEP);
 
-  const ends = stretches.flat().map(({ start, width, letters }) => start + width + closest * STEP * letters);
+  const ends = stretches.flat().map((own) => own.start + own.width + closest * STEP * lettersIn(own.words));
   const least = Math.max(x1, ...ends) + (align === 'justified' ? 0 : slack);
-  /** Where the lines would end with the first words of the next ones. */
-  const most = lines.slice(1).map(({ words }, index) => (lines[index]?.x1 ?? 0) + widthOf(around(firstOf(words))));
-  const middle = Math.max(least, (least + Math.min(...most)) / 2);
-  const own = align === 'justified' ? least : Math.min(middle, Math.max(least, wanted.right));
-  const right = wanted.isFixed ? wanted.right : own;
+  const room = align === 'justified' ? least : Math.max(least, (least + roomOf(lines)) / 2);
+  const right = wanted.isFixed ? wanted.right : Math.min(room, Math.max(least, wanted.right));
 
   let isBroken = false;
   const fitted = stretches.map((line, index) => ({
-    words: line.flatMap(({ words, start, width, letters }, at) => {
-      const follows = line[at + 1];
-      const next = follows ? [] : firstOf(stretches[index + 1]?.[0]?.words ?? []);
-      const stepsTo = (x: number): number => (x - start - width) / Math.max(1, letters) / STEP;
-      const end = follows ? follows.start - slack : lines.length > 1 || wanted.isFixed ? right - slack : Infinity;
-      const most = Math.min(widest, Math.floor(stepsTo(end)));
-      const least =
-        next.length > 0
-          ? Math.max(closest, Math.ceil(stepsTo(right + slack - drawnWidth(next) - gapBefore(next[0], words.at(-1)))))
-          : closest;
+    words: line.flatMap(({ words, start, width }, at) => {
+      const stepsTo = (x: number): number => (x - start - width) / Math.max(1, lettersIn(words)) / STEP;
+      const tab = line[at + 1];
+      const end = tab ? tab.start - slack : lines.length > 1 || wanted.isFixed ? right - slack : Infinity;
+      const next = tab ? [] : firstOf(stretches[index + 1]?.[0]?.words ?? []);
+      // With the next word, the line would reach beyond its end.
+      const beyond = right + slack - drawnWidth(next) - gapBefore(next[0], words.at(-1));
+      const from = next.length > 0 ? Math.max(closest, Math.ceil(stepsTo(beyond))) : closest;
+      const to = Math.min(widest, Math.floor(stepsTo(end)));
       const first = isBroken ? words[0] : undefined;
-      isBroken = least > most && most > closest;
-      const spacing = Math.max(closest, Math.min(most, isBroken ? usual : Math.max(least, usual))) * STEP;
+      isBroken = from > to && to > closest;
+      const spacing = Math.max(closest, Math.min(to, isBroken ? usual : Math.max(from, usual))) * STEP;
       return words.map((word) => ({ spacing, ...word, ...(word === first && { isBroken: true }) }));
     }),
   }));
   return { words: runningText(fitted, wanted.hyphen), right };
 }
+
+/** How much further apart their letters have to stand for these texts to be as wide as they were. */
+function missingIn(texts: readonly (readonly PlacedWord[])[]): number {
+  const missing = texts.reduce((sum, words) => sum + widthOf(around(words)) - drawnWidth(words), 0);
+  return (
+    missing /
+    Math.max(
+      1,
+      texts.reduce((sum, words) => sum + lettersIn(words), 0),
+    )
+  );
+}
+
+/** Where the first line would end that had room for the next word. */
+const roomOf = (lines: Paragraph['lines']): number =>
+  Math.min(...lines.slice(1).map(({ words }, index) => (lines[index]?.x1 ?? 0) + widthOf(around(firstOf(words)))));
 
 const lettersIn = (words: readonly PlacedWord[]): number => words.reduce((sum, { text }) => sum + text.length + 1, -1);
 
@@ -121,9 +119,10 @@ function firstOf([word]: readonly PlacedWord[]): PlacedWord[] {
 
 /** Signs that fill a room still do: a line consists of as many as it takes, and dots stand as far apart as they did. */
 function filled(word: PlacedWord): PlacedWord {
-  const [, sign] = FILLER.exec(word.text) ?? [];
-  const width = sign && newWidth({ ...word, text: sign });
-  if (!width) return word;
-  const count = sign === '_' ? Math.ceil(widthOf(word) / width) : word.text.length;
-  return { ...word, text: sign.repeat(count), spacing: widthOf(word) / count - width };
+  const [signs = ''] = FILLER.exec(word.text) ?? [];
+  const [drawn, width] = [word.text, signs.slice(0, 1)].map((text) => newWidth({ ...word, text }));
+  if (!drawn || !width) return word;
+  const more = signs.startsWith('_') ? Math.max(1 - signs.length, Math.ceil((widthOf(word) - drawn) / width)) : 0;
+  const text = word.text.replace(signs, signs.slice(0, 1).repeat(signs.length + more));
+  return { ...word, text, spacing: (widthOf(word) - drawn - more * width) / text.length };
 }

@@ -60,8 +60,8 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   const [sign, second, ...others] = words;
   const written = sign && second ? program.signOf(sign, second) : undefined;
   const [first] = lines;
-  // A large number may stand in front of the first one.
-  const natural = naturalHeight((lines[1] ?? first)?.words ?? []);
+  // Lines with a few larger letters stand as far apart as the others.
+  const natural = Math.min(...lines.map((line) => naturalHeight(line.words)));
   const room = heightOf(first ?? paragraph) + place.gap;
   const pitch = Math.max(0.8 * natural, pitchOf(paragraph) || Math.min(natural, room));
   const laid = {

@@ -192,8 +192,8 @@ function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
     of.every((line) => near(line[side], area[side], 1.5));
   const isWide = full.length > 1 || (full.length === 1 && near(area.x1, frame.x1, 1.5));
   // Before the others may stand a number, and the text of the first line with them.
-  const starts = [area, ...(lines[0]?.words.slice(1) ?? [])];
-  const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 1.5)));
+  const starts = [area, ...(lines[0]?.words.slice(1, 2) ?? [])];
+  const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 4)));
   if (isWide && isFlush('x1', full) && isEven) return 'justified';
   // An entry as wide as its column only seems to stand in the middle.
   if (lines.some(({ words }) => words.some(({ tab }) => tab)) || lines.slice(0, 1).some(isEntry)) return 'left';

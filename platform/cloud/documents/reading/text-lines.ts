@@ -84,11 +84,13 @@ export function withScripts(words: readonly Word[]): PlacedWord[] {
   const size = sizeOf(words);
   const base = words.find((word) => near(word.size, size, 0.1))?.base;
   const placed: PlacedWord[] = [];
-  for (const word of words) {
+  for (const [index, word] of words.entries()) {
     const last = placed.at(-1);
     const gap = last ? word.x0 - last.x1 : Infinity;
-    // What stands apart is a text of its own in smaller letters, and so is what follows it.
-    const isOwn = !!last && (gap > size || (!last.script && last.size < size * SMALL));
+    // What stands apart is a text of its own in smaller letters, and so is what follows it, or a line that begins so.
+    const isOwn = last
+      ? gap > size || (!last.script && last.size < size * SMALL)
+      : (words[index + 1]?.size ?? size) < size * SMALL;
     const isSmall = word.size < size * SMALL && !isOwn && !isBullet(word);
     const up = isSmall && base !== undefined && word.base !== undefined ? base - word.base : 0;
     const isJoined = word.isJoined === true || gap < size * NO_GAP;

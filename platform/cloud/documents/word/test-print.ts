@@ -113,28 +113,15 @@ function movedShare({ content, parts, ground }: PageTree, prints: readonly PageC
       .filter(({ at }) => near(at, rule.at, by))
       .reduce((sum, { from, to }) => sum + Math.max(0, Math.min(to, rule.to) - Math.max(from, rule.from)), 0) >
     LEAST_DRAWN * (rule.to - rule.from);
-  const across = content.across.filter((rule) => isDrawn(rule, levelArea(rule)));
-  const upright = content.down.filter((rule) => isDrawn(rule, uprightArea(rule)));
-  const lost = [
-    ...across.filter(
-      (rule) =>
-        !isCovered(
-          rule,
-          prints.flatMap((print) => print.across),
-          down,
-        ),
-    ),
-    ...upright.filter(
-      (rule) =>
-        !isCovered(
-          rule,
-          prints.flatMap((print) => print.down),
-          ASIDE,
-        ),
-    ),
-  ];
+  const sides = [['across', levelArea, down] as const, ['down', uprightArea, ASIDE] as const];
+  const lines = sides.flatMap(([side, areaOf, by]) => {
+    const rules = prints.flatMap((print) => print[side]);
+    return content[side]
+      .filter((rule) => isDrawn(rule, areaOf(rule)))
+      .map((rule) => ({ isLost: !isCovered(rule, rules, by) }));
+  });
   return Math.max(
     content.words.filter((word) => !isThere(word)).length / Math.max(1, content.words.length),
-    lost.length / Math.max(1, across.length + upright.length) / 10,
+    lines.filter(({ isLost }) => isLost).length / Math.max(1, lines.length) / 10,
   );
 }
