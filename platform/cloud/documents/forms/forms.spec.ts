@@ -1,5 +1,7 @@
 import { PDFDocument, PDFName, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { beforeEach, expect, it } from 'vitest';
+import { PdfDocument, lib } from '../pdfium';
+import { withDrawnFields } from './drawn-fields';
 import { mendFieldLists } from './field-lists';
 import { readField } from './field-values';
 
@@ -44,4 +46,18 @@ it('finds fields that are in no list, past references to deleted ones', () => {
   list.push(PDFRef.of(4711));
   mendFieldLists(document);
   expect(form.getFields().map((field) => [field.getName(), readField(field).value])).toEqual([['name', 'Zoë']]);
+});
+
+it('makes what fields show a part of their pages, once, and nothing of those that nobody sees', async () => {
+  const [, hidden] = ['shown', 'hidden'].map((name) => {
+    const field = document.getForm().createTextField(name);
+    field.setText(name);
+    field.addToPage(document.getPage(0), { ...BOX, width: 100 });
+    return field.acroField.getWidgets()[0]?.dict;
+  });
+  hidden?.set(PDFName.of('F'), document.context.obj(2));
+  const drawn = PdfDocument.open(await withDrawnFields(Buffer.from(await document.save())));
+  const [letters, left] = drawn.page(0, (page) => [page.characters(), lib.FPDFPage_GetAnnotCount(page.handle)]);
+  drawn.close();
+  expect([letters.map(({ text }) => text).join(''), left]).toEqual(['shown', 0]);
 });
