@@ -5,7 +5,8 @@ import { areaOf, middleOf, sideAt } from './grids';
 import type { Grid, Side } from './grids';
 import { linesOf } from './lines';
 import type { Things } from './parts';
-import type { Rule } from './shapes';
+import { levelArea } from './shapes';
+import type { Rule, Shapes } from './shapes';
 import { rowsOf } from './table-rows';
 import { TABLES } from './tolerances';
 
@@ -13,7 +14,7 @@ import { TABLES } from './tolerances';
 const UNSEEN = { thickness: 0, color: '', objects: [] };
 
 /** Where only the head of a table stands in boxes, its columns go on below them. */
-export function withOpenRows(grid: Grid, { words, blocks }: Things, grounds: readonly Area[]): Grid {
+export function withOpenRows(grid: Grid, { words, blocks }: Things, { grounds, across: drawn }: Shapes): Grid {
   const head = areaOf(grid);
   // Some boxes may be only a ground.
   const boxes = grounds.filter(({ y0, y1 }) => near(y0, head.y0, 1) && near(y1, head.y1, 1));
@@ -22,15 +23,17 @@ export function withOpenRows(grid: Grid, { words, blocks }: Things, grounds: rea
     (at, index, all) => index === 0 || at > (all[index - 1] ?? at) + 1,
   );
   if (grid.ys.length > 2 || xs.length <= TABLES.leastPlaces) return grid;
-  const isBelow = (thing: Area): boolean => thing.y0 + thing.y1 > 2 * top && thing.x0 > x0 - 1 && thing.x0 < x1;
-  const foot = Math.min(...blocks.filter(isBelow).map(({ y0 }) => y0));
+  const isLevel = (area: Area): boolean => area.x1 > x0 && area.x0 < x1;
+  const foot = Math.min(
+    ...[...blocks, ...drawn.map(levelArea)].filter((area) => area.y0 > top + 1 && isLevel(area)).map(({ y0 }) => y0),
+  );
   const [close = []] = runsOf(
-    linesOf(words.filter((word) => isBelow(word) && word.y1 < foot)),
-    (line, last) => line.y0 - last.y1 < heightOf(line),
+    linesOf(words.filter((word) => isLevel(word) && word.y0 + word.y1 > 2 * top && word.y1 < foot)),
+    (line, last) => line.y0 - last.y1 < heightOf(line) * TABLES.headGap,
   );
   const lines = close.slice(0, close.findLastIndex(({ parts }) => parts.length > 1) + 1);
   const [first] = lines;
-  if (!first || lines.length < TABLES.leastLines || first.y0 - top > heightOf(first)) return grid;
+  if (!first || lines.length < TABLES.leastLines || first.y0 - top > heightOf(first) * TABLES.headGap) return grid;
 
   const columns = xs.slice(1).map((end, index) => ({ from: xs[index] ?? end, to: end }));
   const isIn = ({ from, to }: Side, word: Area): boolean => word.x0 + word.x1 >= 2 * from && word.x0 + word.x1 < 2 * to;

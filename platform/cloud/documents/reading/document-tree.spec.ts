@@ -92,3 +92,50 @@ it('parts the head of a table from its first row where only its ground ends betw
   expect(found.map((cells) => cells.map((cell) => textOf(cell.blocks)))).toEqual(rows);
   expect(found.map(([cell]) => !!cell?.ground)).toEqual([true, false, false]);
 });
+
+it.each([
+  {
+    what: 'two amounts in one cell, since a line is missing',
+    starts: [55, 255],
+    lines: grid([50, 250, 400], 100, 4).filter(([, y0, , y1]) => y0 !== 132 || y1 !== 132),
+  },
+  {
+    what: 'a head in boxes, and rows without lines',
+    starts: [55, 155, 255, 325, 405],
+    lines: grid([50, 150, 250, 320, 400, 500], 100, 1),
+  },
+])('reads the rows of a table with $what', async ({ starts, lines }) => {
+  const rows = [
+    ['Item', 'Price', 'Unit', 'Stock', 'Place'],
+    ['Tug', '240.00', 'day', '2', 'Quay'],
+    ['Pilot', '129.50', 'hour', '4', 'Lock'],
+    ['Rope', '12.00', 'm', '90', 'Shed'],
+  ].map((row) => row.slice(0, starts.length));
+  const { blocks } = await read({ texts: textRows(starts, 112, rows), lines });
+  expect(blocks).toHaveLength(1);
+  const [table] = blocks;
+  expect(table?.kind === 'table' && table.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)))).toEqual(
+    rows,
+  );
+});
+
+it('takes texts in the middle of taller ones for the rows of a table', async () => {
+  const rows = [
+    ['Lesson', ['Ten hours for children, in', 'groups of at most eight'], '85.00'],
+    ['Family', ['Two adults and their', 'children on one day'], '21.50'],
+    ['Season', ['One person from May on,', 'not on days with races'], '140.00'],
+  ] as const;
+  const texts = rows.flatMap(([name, lines, price], row): [number, number, string, number][] => {
+    const y = 100 + row * 32;
+    return [
+      [50, y + 6, name, 10],
+      [400, y + 6, price, 10],
+      ...lines.map((line, index): [number, number, string, number] => [150, y + index * 12, line, 10]),
+    ];
+  });
+  const { blocks } = await read({ texts });
+  const [table] = blocks;
+  expect(table?.kind === 'table' && table.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)))).toEqual(
+    rows.map(([name, lines, price]) => [name, lines.join('\n'), price]),
+  );
+});

@@ -57,7 +57,7 @@ export function figuresOn(
     ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
     ...drawings
       .filter((drawing) => !texts.some((word) => holds(drawing, word)))
-      .map((area) => ({ ...area, weight: 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
+      .map((area) => ({ ...area, weight: area.sides ?? 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
     ...grounds
       .filter((ground) => !written.some(({ y0, y1 }) => near(y0, ground.y0, 1) && near(y1, ground.y1, 1)))
       .map((area) => {

@@ -57,7 +57,7 @@ export class PageReader {
       ],
     };
     // A table in a cell of another is part of it, so the smallest come first.
-    for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page.grounds));
+    for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page));
     for (const grid of ruledGrids(this.#things, this.#shapes.across)) this.#takeTable(grid);
   }
 

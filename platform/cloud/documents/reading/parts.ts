@@ -1,15 +1,16 @@
 import { median } from '../usual-values';
-import { around, heightOf, overlapAcross, overlapDown, runsOf, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from './area';
 import type { Area } from './area';
 import type { Block } from './blocks';
 import { guttersOf } from './gutters';
 import { isFigure, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { runsLeft } from './right-to-left';
-import { isRunning, stepOf } from './steps';
+import { goesOn, isRunning, stepOf } from './steps';
 import { columnsOf } from './table-columns';
+import type { Rows } from './table-rows';
 import { isMark } from './text-lines';
-import { columnOf, stretchesOf } from './stretches';
+import { stretchesOf } from './stretches';
 import type { Stretch } from './stretches';
 import { PARTS, TABLES, WHITE } from './tolerances';
 
@@ -113,14 +114,32 @@ function withRest(content: Content, found: readonly Part[]): Part[] {
 
 /** What stands beside each other is a table if it keeps step, or else a layout. */
 function tableOf(stretch: Stretch, size: number): Part | undefined {
-  const texts = (stretch.cells[0] ?? []).map((_, column) => linesOf(columnOf(stretch.cells, column)));
+  const { lines, cells } = stretch;
+  const texts = (cells[0] ?? []).map((_, column) => cells.flatMap((row) => linesIn(row, column, size)));
+  const isSingle = cells.length === 1 && lines.length > 1;
   // Two lines beside two others may be an address and a date, unless they end with numbers.
-  const isSmall = stretch.cells.length + texts.length < TABLES.leastPlaces;
-  if (texts.length < 2 || isList(texts) || (isSmall && !texts.at(-1)?.every(({ words }) => isFigure(words.at(-1)))))
+  const isSmall = cells.length + texts.length < TABLES.leastPlaces;
+  const { x1 } = around(lines);
+  const running = lines.filter((line, index) => goesOn(lines[index - 1], line, x1));
+  const isText = isSingle || running.length > lines.length * TABLES.mostRunning;
+  if (
+    !isSingle &&
+    (texts.length < 2 || isList(texts) || (isSmall && !texts.at(-1)?.every(({ words }) => isFigure(words.at(-1)))))
+  )
     return undefined;
-  if (stepOf(texts, size) > PARTS.leastStep) return { kind: 'table', blocks: [], ...stretch };
-  const pieces = piecesOf({ lines: stretch.lines, blocks: [] }, { leastLines: 2, mostStep: PARTS.leastStep });
-  return pieces.length > 1 ? { kind: 'beside', lines: stretch.lines, blocks: [], pieces } : undefined;
+  if (!isText && stepOf(texts, size) > PARTS.leastStep) return { kind: 'table', blocks: [], ...stretch };
+  const pieces = piecesOf({ lines, blocks: [] }, { leastLines: isSingle ? 1 : 2, mostStep: PARTS.leastStep });
+  return pieces.length > 1 ? { kind: 'beside', lines, blocks: [], pieces } : undefined;
+}
+
+/** Those of a cell; where the texts of a row have a common middle, each counts as one line. */
+function linesIn(row: Rows[number], column: number, size: number): Line[] {
+  const [cell, filled] = [row[column] ?? [], row.filter((words) => words.length > 0)];
+  const [lines, { y0, y1 }] = [linesOf(cell), around(row.flat())];
+  const isCentred = filled.every((words) => near(middleOf(around(words)), (y0 + y1) / 2, size * PARTS.sameBase));
+  const hasSeveral = filled.some((words) => linesOf(words).length > 1);
+  if (!isCentred || !hasSeveral || lines.length === 0) return lines;
+  return [{ ...around(cell), y0, y1, words: cell.map((word) => ({ ...word, base: y1 })), parts: [] }];
 }
 
 /** The signs in front of a list's entries are no column. */
@@ -199,7 +218,8 @@ function piecesOf(
     const [piece, text] = [pieces.at(-1), linesOf(own.words)];
     const before = linesOf(piece?.words ?? []);
     const isBound =
-      text.length < leastLines || (text.length > 0 && before.length > 0 && stepOf([before, text], size) > mostStep);
+      text.length < leastLines ||
+      (text.length > 0 && before.length > 0 && (isList([before, text]) || stepOf([before, text], size) > mostStep));
     if (piece && isBound)
       pieces.splice(-1, 1, pieceOf([...piece.words, ...own.words], [...piece.blocks, ...own.blocks]));
     else pieces.push(own);

@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { around, heightOf, near, overlapDown, runsOf } from './area';
+import { around, heightOf, near, runsOf } from './area';
 import { noVotes, sidesBetween, withVotes } from './column-sides';
 import type { Side, Votes } from './column-sides';
 import { textsIn } from './line-texts';
@@ -36,13 +36,8 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   // What stands beside each other may stand a little higher or lower, and is not parted.
   const rows = besideEachOther(lines);
   const votes = [noVotes(Math.ceil(x1 - x0) + 2)];
-  for (const row of rows) {
-    const textsBeside = (line: Line): Word[][] => {
-      const beside = row.filter((other) => overlapDown(other, line) > heightOf(line) / 2);
-      return textsOf(beside.flatMap(({ words }) => words).sort((a, b) => a.x0 - b.x0));
-    };
-    votes.push(row.reduce((sum, line) => withVotes(sum, textsBeside(line), x0), votes.at(-1) as Votes));
-  }
+  for (const row of rows)
+    votes.push(row.reduce((sum, { words }) => withVotes(sum, textsOf(words), x0), votes.at(-1) as Votes));
   /** The best way to part the first rows: how much they agree then, and where the last stretch begins. */
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
   /** No table begins or ends within a sentence. */

@@ -43,14 +43,11 @@ export function rowsOf(lines: Rows): Rows {
     const [count, before] = [countOf(line), countOf(row)];
     const [above = 0, below = usual] = whites.slice(index);
     const room = heightOf(around(line.flat())) * CLOSER;
-    const isNote = (next: Word, text: readonly Word[]): boolean =>
-      count < before && (below > above + room || isSmaller(next, text));
+    const isNote = count === 1 && below > above + room;
     const isRest = columns.every((column, at) => {
       const [text = [], [next] = []] = [row[at], line[at]];
       if (!next || text.length === 0) return !next;
-      return (
-        (count === 1 && isNote(next, text)) || (count < before && goesOn(lines[index - 1]?.[at] ?? [], next, column))
-      );
+      return count < before && (isNote || goesOn(lines[index - 1]?.[at] ?? [], next, column));
     });
     // Where one text goes on within a sentence, the others do too; amounts may stand beside its last line.
     const isLed = countOf(lines[index - 1]) < count && (whites[index - 1] ?? 0) > above + room;
@@ -60,7 +57,8 @@ export function rowsOf(lines: Rows): Rows {
       if (!last || !first) return false;
       // A heading looks different.
       const isAlike = looksLike(last.font, first.font) && near(last.size, first.size, 0.5);
-      return isOneSentence(lineOf(text), lineOf(next), column.x1) || (isLed && isAlike && goesOn(text, first, column));
+      const isSentence = above < 1.5 * room && isOneSentence(lineOf(text), lineOf(next), column.x1);
+      return isSentence || (isLed && isAlike && goesOn(text, first, column));
     });
     if (isWithin || isRest) line.forEach((cell, at) => row[at]?.push(...cell));
     else rows.push(line.map((cell) => [...cell]));
@@ -81,7 +79,3 @@ function goesOn(text: readonly Word[], next: Word, column: Column): boolean {
   const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(next) + next.size * 0.25 > room;
   return isSentence && isFull && next.y1 - line.y1 < column.pitch * WIDER;
 }
-
-/** Whether it begins what is said about the text above: below its beginning, in smaller letters. */
-const isSmaller = (word: Word, above: readonly Word[]): boolean =>
-  near(word.x0, around(above).x0, word.size) && above.every(({ size }) => word.size < size - 0.5);

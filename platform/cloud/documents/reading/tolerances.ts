@@ -45,7 +45,7 @@ export const CELLS = {
 
 export const FIGURES = {
   /** Smaller things are signs of a list, or stand for a letter. */
-  smallest: 12,
+  smallest: 11.5,
   smallestChart: 50,
   /** The parts of a drawing stand as close, and the labels of a chart's axes; pictures touch if they are one. */
   chartGap: 15,
@@ -128,6 +128,8 @@ export const TABLES = {
   leastLines: 3,
   /** Rows and columns together. */
   leastPlaces: 5,
+  /** The share of lines in which a sentence goes on: more are a text, whatever its blanks look like. */
+  mostRunning: 0.5,
   /** In words: more are a sentence, not the text of a narrow cell. */
   mostWords: 5,
   /** Between a head and its first line, in heights of it. */
