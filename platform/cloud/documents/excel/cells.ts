@@ -27,8 +27,9 @@ const WIDER = 1.06;
 const BLANK = 0.28;
 /** In points: shorter texts stay in one line, and others if their column is nearly as wide. */
 const [LONG, MORE] = [120, 40];
-const sizeIn = ({ size }: Word, scale: number): number =>
-  Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, Math.round(2 * size * scale) / 2));
+/** Excel can't draw letters narrower, so they are smaller: else a number would have no room. */
+const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
+  Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, Math.round(2 * size * scale * Math.min(1, stretch)) / 2));
 
 const stepsOf = ({ align, indent }: SheetCell, scale: number): number =>
   align === 'left' ? Math.min(MAX_STEPS, Math.max(0, Math.round((indent * scale) / INDENT))) : 0;

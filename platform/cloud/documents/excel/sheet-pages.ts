@@ -1,6 +1,9 @@
+import { holds } from '../reading/area';
 import type { Block } from '../reading/blocks';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
+import type { Word } from '../reading/lines';
+import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { RunningLine } from '../reading/running-lines';
 import type { PageParts } from './page-parts';
@@ -15,6 +18,14 @@ interface SheetPages {
   part: Part;
   paper: Readonly<{ width: number; height: number }>;
 }
+
+/** Nobody sees white words on white paper, but in a cell they would be black. */
+export const withoutWhite = (page: PageContent): PageContent => {
+  const shapes = [...page.pictures, ...page.drawings, ...page.grounds];
+  const isSeen = (word: Word): boolean =>
+    word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word));
+  return { ...page, words: page.words.filter(isSeen) };
+};
 
 /** A scan shows more than what could be read: it stands below that as a picture, and no other ground is shown. */
 export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({

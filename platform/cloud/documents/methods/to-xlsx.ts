@@ -6,7 +6,7 @@ import { notationOf } from '../excel/numbers';
 import { PageParts } from '../excel/page-parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
-import { sheetPages, withScans } from '../excel/sheet-pages';
+import { sheetPages, withScans, withoutWhite } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
 import { readPage } from '../reading/page-content';
@@ -20,7 +20,7 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
-      const found = withScans(documentTree(contents));
+      const found = withScans(documentTree(contents.map(withoutWhite)));
       return [found, await treeFigures(found.pages, usePage)] as const;
     });
     const words = tree.pages.flatMap(({ content }) => content.words);
