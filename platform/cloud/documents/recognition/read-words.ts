@@ -3,8 +3,7 @@ import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { around, heightOf, holds, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
-import { median } from '../usual-values';
+import { holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
 import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
@@ -35,10 +34,6 @@ const MOST = 0.7;
 const INK = 170;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
-/** In letters: fewer in a line may be a part of a drawing, of whose ink there is as much around them, of their place. */
-const [FEW, INK_AROUND] = [5, 0.2];
-/** More than a line of a straightened page goes up or down. */
-const MOST_SLOPE = 0.05;
 /** Tesseract’s model of English: it starts much faster than the one for all languages, and misreads other words. */
 const QUICK_MODEL = 'eng';
 const MEANINGFUL = /[\p{L}\p{N}]/u;
@@ -88,7 +83,7 @@ export async function readWords(
   const words = isAnew
     ? readableBlocks(found)
     : marksDoubt
-      ? withoutDrawings(found, spots, isConverted)
+      ? withoutDrawings(found)
       : await withPaleWords(found, upright, dpi, model);
   const meant = marksDoubt ? withBullets(words, spots) : words;
   const checked = await checkedNumbers(withDots(meant.map((word) => withSingleFigure(word, spots))), {
@@ -181,46 +176,14 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
   return words;
 }
 
-/**
- * The few letters that are read into a drawing are doubtful: it stays a picture, unless somebody searches it. Where the words
- * take the place of the scan, so does what stands among other ink, or aslant as in a stamp.
- */
-function withoutDrawings(words: readonly Word[], spots: readonly Spot[], isConverted: boolean): Word[] {
-  const others = spots.filter((spot) => !words.some((word) => holds(word, spot)));
-  return linesIn(words).flatMap((line) => {
+/** The few letters that are read into a drawing are doubtful: it stays a picture, unless somebody searches it. */
+const withoutDrawings = (words: readonly Word[]): Word[] =>
+  linesIn(words).flatMap((line) => {
     const letters = line.map(({ text }) => text).join('').length;
     const surest = Math.max(...line.map(({ confidence }) => confidence));
-    const isDrawn =
-      surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ||
-      (isConverted && (letters < FEW ? isAmong(line, others) : isAslant(line, spots)));
-    const isText = (word: Word): boolean =>
-      /.{4}|\d{3}/.test(word.text) ||
-      ((!isConverted || isWhole(word, spots)) && (word.confidence >= SURE_OF_SHORT || /\d/.test(word.text)));
-    return isDrawn ? [] : line.filter(isText);
+    const isText = ({ text, confidence }: Word): boolean => /.{4}|\d/.test(text) || confidence >= SURE_OF_SHORT;
+    return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });
-}
-
-/** Whether there is as much other ink around these words as in them. */
-function isAmong(line: readonly Word[], others: readonly Spot[]): boolean {
-  const { x0, y0, x1, y1 } = around(line);
-  const room = (y1 - y0) / 2;
-  const near = { x0: x0 - room, y0: y0 - room, x1: x1 + room, y1: y1 + room };
-  const ink = others.filter((spot) => holds(near, spot));
-  return ink.reduce((sum, { dots }) => sum + dots, 0) > INK_AROUND * sizeOf(around(line));
-}
-
-function isAslant(line: readonly Word[], spots: readonly Spot[]): boolean {
-  const letters = spots.filter((spot) => line.some((word) => holds(word, spot) && heightOf(spot) > heightOf(word) / 2));
-  const far = widthOf(around(line)) / 2;
-  const slopes = letters.flatMap((letter) =>
-    letters
-      .filter((other) => other.x0 - letter.x0 > far)
-      .map((other) => (other.y0 + other.y1 - letter.y0 - letter.y1) / 2 / (other.x0 - letter.x0)),
-  );
-  const slope = Math.abs(median(slopes));
-  // Letters that reach up or down make a short word seem to lean a little.
-  return slope > MOST_SLOPE && slope * 2 * far > heightOf(around(line)) / 3;
-}
 
 /** Beside a figure that stands alone, Tesseract may see another sign in it. */
 const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
