@@ -21,12 +21,13 @@ export function openTable(
   const rows = rowsOf(cells);
   const columns = (rows[0] ?? []).map((_, column) => around(columnOf(rows, column)));
   const texts = rows.map((row) => around(row.flat()));
-  const { x1, y0, y1 } = around(lines);
+  const { x0, x1, y0, y1 } = around(lines);
   const height = median(lines.map(heightOf));
-  // It is as wide as the grounds of its rows.
+  // It is as wide as the grounds of its rows, and the lines between them.
   const own = shapes.grounds.filter((ground) => texts.some((text) => isBehind(ground, text)));
-  const left = Math.min(columns[0]?.x0 ?? 0, ...own.map((ground) => ground.x0));
-  const right = Math.max(x1, ...own.map((ground) => ground.x1));
+  const rules = shapes.across.filter(({ at, from, to }) => at > y0 && at < y1 && from < x1 && to > x0);
+  const left = Math.min(columns[0]?.x0 ?? 0, ...own.map((ground) => ground.x0), ...rules.map(({ from }) => from));
+  const right = Math.max(x1, ...own.map((ground) => ground.x1), ...rules.map(({ to }) => to));
   const xs = [
     sideAt(left),
     ...columns.slice(1).map((_, column) => edgeBefore(column + 1, columns, rows, own)),
