@@ -4,6 +4,7 @@ import { chanceToStay } from './message';
 import type { Message } from './message';
 import { MORE } from './editing/changes';
 import { hasSecretLeft } from './reading/secrets';
+import { PERSONAL } from './reading/personal-data';
 import { isSecret } from './reading/terms';
 import { FINDERS, rowOf } from './steps';
 
@@ -34,8 +35,10 @@ export function isCertain({ name, step = name }: Call, message: Message): boolea
   if (name === 'remove_step' && (isAsked || MORE.test(text))) return false;
   if (name === 'run_workflow') return (readings.get('run') ?? 0) > SURE && !isAsked;
   if (!isGuarded(step) || name === 'move_step') return true;
-  // Nobody sees what a search will miss.
-  if (HIDING.includes(step) || isAsked || RESTRICTS.test(text)) return false;
+  if (isAsked || RESTRICTS.test(text)) return false;
+  // Nobody sees what a search leaves out, unless all personal information is meant.
+  if (HIDING.includes(step))
+    return terms.some(({ value }) => value === PERSONAL.value) && chanceToStay(message, 'redact-pdf') > CERTAIN;
   if (name === 'remove_step') return (readings.get(`remove ${step}`) ?? 0) > CERTAIN;
   // Whoever types a password or pages means to use them.
   const isTyped = terms.some(({ kind }) => rowOf(step)?.takes?.[kind] !== undefined);
