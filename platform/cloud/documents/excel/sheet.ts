@@ -66,10 +66,10 @@ export function sheetOf(part: Part, scale: number): Sheet {
   }
   const heights = rows.map(() => HEIGHT);
   for (const cell of cells.toSorted((a, b) => a.rows - b.rows)) {
-    const last = cell.row + cell.rows - 1;
-    const height = heightNeeded(cell, cell.isLine ? Infinity : roomOf(cell), scale);
-    const missing = height - sum(heights.slice(cell.row, last + 1));
-    heights[last] = Math.min(MAX_HEIGHT, Math.ceil((heights[last] ?? 0) + Math.max(0, missing)));
+    const own = heights.slice(cell.row, cell.row + cell.rows);
+    const missing = heightNeeded(cell, cell.isLine ? Infinity : roomOf(cell), scale) - sum(own);
+    const higher = own.map((height) => Math.min(MAX_HEIGHT, Math.ceil(height + Math.max(0, missing) / own.length)));
+    heights.splice(cell.row, own.length, ...higher);
   }
   const data: Sheet['data'] = rows.map(() => columns.map(() => undefined));
   for (const cell of cells) (data[cell.row] as CellObject[])[cell.column] = cellOf(cell, cell.isLine, scale);
