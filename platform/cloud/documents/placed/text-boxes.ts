@@ -51,7 +51,9 @@ function textsIn(block: Block): Block[] {
   if (block.kind !== 'paragraph' || block.lines.length > 1) return [block];
   const words = block.lines.flatMap((line) => line.words);
   const texts = runsOf(words, (word, last) => !word.tab || near(word.base ?? word.y1, last.base ?? last.y1, 1));
-  return texts.length > 1 ? texts.flatMap((text) => paragraphsOf(text.map((word) => ({ ...word, tab: undefined })))) : [block];
+  return texts.length > 1
+    ? texts.flatMap((text) => paragraphsOf(text.map((word) => ({ ...word, tab: undefined }))))
+    : [block];
 }
 
 const isPlain = ({ isLayout, rows }: Table): boolean =>
