@@ -1,7 +1,8 @@
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, it } from 'vitest';
 import { readMeanings } from '../letter-meanings';
-import { nameLetters } from './named-letters';
+import { withDocument } from '../pdfium';
+import { nameLetters, withNamedLetters } from './named-letters';
 
 it.each([
   [undefined, '–ä'],
@@ -15,4 +16,18 @@ it.each([
   expect(nameLetters(document, new Map([['Own', new Set([0xf1])]]))).toBe(true);
   const meanings = readMeanings(font);
   expect([0x96, 0xe4].map((code) => meanings.get(code)).join('')).toBe(letters);
+});
+
+it('keeps accented letters that a font of signs calls by their usual names', async () => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const { node } = document.addPage([100, 100]);
+  const FontDescriptor = context.register(context.obj({ Type: 'FontDescriptor', FontName: 'Own', Flags: 4 }));
+  const Encoding = { Type: 'Encoding', Differences: [169, 'copyright', 201, 'Eacute'] };
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Own', FontDescriptor, Encoding };
+  node.setFontDictionary(PDFName.of('F'), context.register(context.obj(font)));
+  node.addContentStream(context.register(context.stream('BT /F 12 Tf 20 50 Td <A9C9> Tj ET')));
+  const bytes = await withNamedLetters(Buffer.from(await document.save()));
+  const letters = withDocument(bytes, (read) => read.page(0, (page) => page.characters().map(({ text }) => text)));
+  expect(letters.join('')).toBe('©É');
 });

@@ -18,7 +18,7 @@ const SYMBOLIC = 4;
 /** The letters that come after those of a keyboard. */
 const BEYOND = Uint8Array.from({ length: 128 }, (_, index) => 128 + index);
 
-/** The numbers of letters whose meaning PDFium doesn't know, by the names of their fonts. */
+/** The numbers of letters whose meaning PDFium doesn't know, by the names of their fonts; none where it may be wrong. */
 type Unknown = ReadonlyMap<string, ReadonlySet<number>>;
 
 /**
@@ -50,10 +50,12 @@ export const unknownLetters = (bytes: Buffer): Unknown =>
           last = object;
         }
         const code = direct.FPDFText_GetUnicode(text, index);
+        const isUnknown = direct.FPDFText_HasUnicodeMapError(text, index) === 1 || EURO_FONT.test(font);
         const isDoubtful = isSymbolic && code >= 128;
-        if (direct.FPDFText_HasUnicodeMapError(text, index) !== 1 && !EURO_FONT.test(font) && !isDoubtful) continue;
+        if (!isUnknown && !isDoubtful) continue;
         const codes = unknown.get(font) ?? new Set();
-        unknown.set(font, codes.add(code));
+        // A letter that PDFium knows is no number of its font.
+        unknown.set(font, isUnknown ? codes.add(code) : codes);
       }
     };
     for (let index = 0; index < document.pageCount; index += 1) {
