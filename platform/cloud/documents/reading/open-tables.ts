@@ -73,11 +73,14 @@ function placesIn(words: Rows[number], row: number, xs: readonly Side[]): Filled
   const places: Filled[] = [];
   for (let column = 0; column < words.length;) {
     const own = words[column] ?? [];
-    const { x1 }: Area = around(own);
-    let columns = 1;
-    while (words[column + columns]?.length === 0 && x1 > middleOf(xs[column + columns]) + 1) columns += 1;
-    places.push({ row, column, rows: 1, columns, words: own, blocks: [] });
-    column += columns;
+    const { x0, x1 }: Area = around(own);
+    let end = column + 1;
+    while (words[end]?.length === 0 && x1 > middleOf(xs[end]) + 1) end += 1;
+    let start = column;
+    while (own.length > 0 && places.at(-1)?.words.length === 0 && x0 < middleOf(xs[start]) - 1)
+      start = places.pop()?.column ?? start;
+    places.push({ row, column: start, rows: 1, columns: end - start, words: own, blocks: [] });
+    column = end;
   }
   return places;
 }
