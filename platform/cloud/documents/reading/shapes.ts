@@ -3,7 +3,7 @@ import { OBJECT, isRim, objectsOf, pointOf, shownPart } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib, readFloats, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
-import { around, heightOf, near, widthOf } from './area';
+import { around, heightOf, near, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { SHAPES } from './tolerances';
 import type { Upright } from './upright';
@@ -75,7 +75,10 @@ export function shapesOf(page: PdfPage, upright: Upright): Shapes {
     else found.drawings.push(shape);
   });
   const { dots, ...shapes } = found;
-  const drawings = dots.length > SHAPES.mostDots ? [...shapes.drawings, ...dots] : shapes.drawings;
+  // The corners of a table's cells lie far apart.
+  const covered = dots.reduce((sum, dot) => sum + sizeOf(dot), 0);
+  const isCode = dots.length > SHAPES.mostDots && covered > sizeOf(around(dots)) * SHAPES.leastCovered;
+  const drawings = isCode ? [...shapes.drawings, ...dots] : shapes.drawings;
   return { ...shapes, across: joined(found.across), down: joined(found.down), drawings };
 }
 

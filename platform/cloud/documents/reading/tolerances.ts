@@ -14,6 +14,8 @@ export const SHAPES = {
   /** So many dots of that size are one drawing, such as a QR code. */
   dot: 12,
   mostDots: 100,
+  /** What such dots cover of the room around them, at least. */
+  leastCovered: 0.2,
   /** A hostile page may have any number of lines beside each other, or of pieces in one. */
   lookBack: 200,
   mostSegments: 2000,
