@@ -79,6 +79,17 @@ export function isSameDrawing(font: number, a: string, b: string): boolean {
   );
 }
 
+/** How many lines a font draws in place of a letter, each as wide as its room: some programs type rules with them. */
+export function linesFor(font: number, letter: string): number {
+  const points = pointsOf(font, letter);
+  const [xs, ys] = [new Set(points.map(({ x }) => x)), new Set(points.map(({ y }) => y))];
+  const lines = points.filter(({ isFirst }) => isFirst).length;
+  const isRuled = lines > 0 && xs.size === 2 && ys.size === 2 * lines;
+  return isRuled && reachOf([...xs]) > 0.99 * widthIn(font, letter) && reachOf([...ys]) < reachOf([...xs]) / 2
+    ? lines
+    : 0;
+}
+
 interface Point {
   x: number;
   y: number;
@@ -122,3 +133,9 @@ function areaOf(points: readonly Point[]): number {
   });
   return Math.abs(sum) / 2;
 }
+
+/** The room that a letter takes, in letter sizes. */
+export const widthIn = (font: number, letter: string): number =>
+  scratch(4, (p) =>
+    lib.FPDFFont_GetGlyphWidth(font, letter.codePointAt(0) ?? 0, 1, p) ? (readFloats(p, 1)[0] ?? 0) : 0,
+  );

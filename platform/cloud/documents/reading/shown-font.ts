@@ -1,6 +1,5 @@
-import { lib, readFloats, scratch } from '../pdfium';
 import { near } from './area';
-import { drawnSides, strokesIn } from './letter-strokes';
+import { drawnSides, strokesIn, widthIn } from './letter-strokes';
 import type { Font } from './lines';
 
 /** What a font says of itself: bits of its flags. */
@@ -74,11 +73,6 @@ export class ShownFont {
 
 /** What the names of its styles begin with. */
 const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT|bold|ital|obli|regular|roman).*/i, '');
-
-const widthIn = (font: number, letter: string): number =>
-  scratch(4, (p) =>
-    lib.FPDFFont_GetGlyphWidth(font, letter.codePointAt(0) ?? 0, 1, p) ? (readFloats(p, 1)[0] ?? 0) : 0,
-  );
 
 /** Fonts that everybody has, or that look much like one of them. */
 const FAMILIES = [

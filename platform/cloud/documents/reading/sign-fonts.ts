@@ -2,12 +2,15 @@ import { fontName } from '../page-objects';
 import { direct, lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { near } from './area';
-import { drawnSides, isSameDrawing } from './letter-strokes';
+import { drawnSides, isSameDrawing, linesFor } from './letter-strokes';
 
 /** Fonts of signs that everybody types with the letters of a keyboard. */
 const [SIGN_FONT, KNOWN_FONT] = [/(?:web|wing)dings/i, /wingdings(?!.?[23])/i];
 /** Letters, or their numbers in such a font; some documents say themselves what is meant. */
 const TYPED = /^[\p{L}\p{N}\u00A1-\u00BF\uF020-\uF0FF]$/u;
+/** Signs that look like a line in no usual font; some draw rules with them, single or double. */
+const RULING = /^[a-z\d{}~^`@#$%&*]$/i;
+const RULES = ['', '─', '═'] as const;
 /** What the known one has for them, from these numbers on. */
 const SIGNS: ReadonlyMap<number, string> = new Map(
   Object.entries({
@@ -25,20 +28,26 @@ export function shownCharacters(page: PdfPage): Character[] {
   const characters = page.characters();
   const fonts = new Map<number, { font: number; name: string }>();
   const capitals = new Map<string, readonly [number, number] | undefined>();
+  const rules = new Map<string, string>();
   return page.withText((text) =>
     characters.map((character) => {
-      if (!TYPED.test(character.text)) return character;
+      const isTyped = TYPED.test(character.text);
+      if (!isTyped && !RULING.test(character.text)) return character;
       const object = direct.FPDFText_GetTextObject(text, character.index);
       const { font, name } = fonts.get(object) ?? fontOf(object);
       fonts.set(object, { font, name });
       if (!SIGN_FONT.test(name)) {
         const key = `${font} ${character.text}`;
+        const rule = rules.get(key) ?? ruleFor(font, character.text);
+        rules.set(key, rule);
+        if (rule) return { ...character, text: rule };
         if (!capitals.has(key)) capitals.set(key, capitalFor(font, character.text));
         const sides = capitals.get(key);
         return sides && isDrawnSo(text, character, sides)
           ? { ...character, text: character.text.toUpperCase() }
           : character;
       }
+      if (!isTyped) return character;
       const sign = KNOWN_FONT.test(name) ? SIGNS.get(character.text.charCodeAt(0) & 0xff) : undefined;
       return { ...character, text: sign ?? DRAWN };
     }),
@@ -49,6 +58,8 @@ function fontOf(object: number): { font: number; name: string } {
   const font = lib.FPDFTextObj_GetFont(object);
   return { font, name: fontName(font) };
 }
+
+const ruleFor = (font: number, letter: string): string => (RULING.test(letter) && RULES[linesFor(font, letter)]) || '';
 
 /** The sides of the capital that the font also calls a small letter: some texts are typed small and set in capitals. */
 function capitalFor(font: number, letter: string): [number, number] | undefined {

@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { create } from 'fontkit';
+import { expect, it } from 'vitest';
+import { fontFile } from '../font-files';
+import { writeMeanings } from '../letter-meanings';
+import { withDocument } from '../pdfium';
+import { shownCharacters } from './sign-fonts';
+
+/** What a page shows whose font draws these signs in place of others. */
+async function shown(signs: string, typed: string): Promise<string> {
+  const program = readFileSync(fontFile('liberation/LiberationMono', false, false));
+  const font = create(program);
+  const codes = Array.from(signs, (sign) => font.glyphForCodePoint(sign.codePointAt(0) ?? 0).id);
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const { node } = document.addPage([200, 100]);
+  const own = { Type: 'Font', BaseFont: 'Own' };
+  const FontFile2 = context.register(context.flateStream(program, { Length1: program.length }));
+  const FontDescriptor = context.register(
+    context.obj({ Type: 'FontDescriptor', FontName: 'Own', Flags: 4, Ascent: 800, Descent: -200, FontFile2 }),
+  );
+  const letters = context.obj({ ...own, Subtype: 'CIDFontType2', CIDToGIDMap: 'Identity', DW: 600, FontDescriptor });
+  const meanings = new Map(codes.map((code, at) => [code, typed.charAt(at)]));
+  const ToUnicode = context.register(context.flateStream(writeMeanings(meanings, 2)));
+  const DescendantFonts = [context.register(letters)];
+  const whole = context.obj({ ...own, Subtype: 'Type0', Encoding: 'Identity-H', DescendantFonts, ToUnicode });
+  node.setFontDictionary(PDFName.of('F'), context.register(whole));
+  const text = codes.map((code) => code.toString(16).padStart(4, '0')).join('');
+  node.addContentStream(context.register(context.stream(`BT /F 12 Tf 20 50 Td <${text}> Tj ET`)));
+  return withDocument(Buffer.from(await document.save()), (read) =>
+    read.page(0, (page) =>
+      shownCharacters(page)
+        .map((letter) => letter.text)
+        .join(''),
+    ),
+  );
+}
+
+it('reads lines where a font draws them in place of braces and tildes, and no others', async () => {
+  expect(await shown('─═-_=lI', '}~-_=lI')).toBe('─═-_=lI');
+  expect(await shown('}~', '}~')).toBe('}~');
+});
