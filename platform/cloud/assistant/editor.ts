@@ -112,7 +112,6 @@ export class Editor {
     else changes.grow(at, values, message);
     spare(kept, message.text, changes);
     if (at === -1 && id === 'rotate-pdf' && !choice) changes.told.push(CLOCKWISE);
-    changes.touched.push(id);
   }
 
   /** Of several steps that could take a value, the one that the words around it speak of. */

@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import { CERTAIN, DOUBTFUL, LIKELY, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import { Editor } from './editor';
@@ -22,9 +22,16 @@ import { withMemory } from './undo';
 const isTyped = (term: Term): boolean =>
   isSecret(term) || ['author', 'keywords', 'pages', 'subject', 'title'].includes(term.kind);
 
-/** Whether every deed is either clearly meant or clearly not. */
-const isClear = ({ readings }: Message): boolean =>
-  [...readings].every(([label, chance]) => !(isDeed(label) || isCommand(label)) || chance < DOUBTFUL || chance > SURE);
+/** Whether every deed is clearly meant or clearly not; beside certain ones, a faint other is no doubt. */
+function isClear({ readings }: Message): boolean {
+  const deeds = [...readings].filter(([label]) => isDeed(label) || isCommand(label));
+  const isCertain = deeds.some(([, chance]) => chance > CERTAIN);
+  // What shall change is told by its value, which no step would take otherwise.
+  return deeds.every(
+    ([label, chance]) =>
+      chance < (isCertain ? LIKELY : DOUBTFUL) || chance > SURE || (isCertain && label.startsWith('change ')),
+  );
+}
 
 /** "Half of them are upside down": no step can tell files apart. */
 const PARTLY =
