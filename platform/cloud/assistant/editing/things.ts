@@ -62,7 +62,7 @@ export function hide(message: Message, changes: Changes): void {
     const [list] = row?.lists ?? [];
     const at = draft.indexOf(id);
     // Where no kinds are chosen, it finds them all.
-    if (!row || !list || values.length === 0 || (at !== -1 && !draft.valuesAt(at)[list])) continue;
+    if (!row || !list || values.length === 0 || (id === DATA && at !== -1 && !draft.valuesAt(at)[list])) continue;
     const added = { [list]: [...new Set(values)].join(',') };
     if (at !== -1) draft.update(at, grownBy(row, draft.valuesAt(at), added, message));
     else draft.add(id, added, draft.indexOf(REDACT));
