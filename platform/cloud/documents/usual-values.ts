@@ -5,3 +5,5 @@ export const median = (values: readonly number[], otherwise = 0): number =>
 /** What was counted most often; of several, the first. */
 export const mostFrequent = <T>(counts: ReadonlyMap<T, number>): T | undefined =>
   [...counts].sort((a, b) => b[1] - a[1])[0]?.[0];
+
+export const sum = (values: readonly number[]): number => values.reduce((all, each) => all + each, 0);

@@ -15,7 +15,7 @@ const THICK = 1.2;
 /** Of 255: by how much a text differs from what is behind it. */
 const CONTRAST = 12;
 /** In points: a step from the side of a cell, and the white between its sides and its text. */
-const [INDENT, MARGIN] = [7, 6];
+const [INDENT, MARGIN] = [7, 9];
 /** Above and below it, together. */
 const PADDING = 2;
 const MAX_STEPS = 100;
@@ -25,8 +25,6 @@ const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
 /** Other programs draw a text a little wider, and so are bold letters in place of others. */
 const WIDER = 1.06;
 const BLANK = 0.28;
-/** In points: shorter texts stay in one line, and others if their column is nearly as wide. */
-const [LONG, MORE] = [120, 40];
 /** Excel can't draw letters narrower, so they are smaller: else a number would have no room. */
 const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
   Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, Math.round(2 * size * scale * Math.min(1, stretch)) / 2));
@@ -54,12 +52,13 @@ function countLines(words: readonly Word[], room: number, scale: number): number
   return count;
 }
 
-/** In points, of which so many are there: a long text can have more lines than on the page. */
-export function widthNeeded(cell: SheetCell, scale: number, room = 0): number {
-  const around = Math.max(0, ...cell.pictures.map(({ picture }) => widthOf(picture)));
-  const text = isTurned(cell) || cell.lines.length === 0 ? 0 : widthOf(cell);
-  const needed = Math.max(around, text) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
-  return cell.value || around > text ? needed : Math.min(needed, Math.max(LONG * scale, room + MORE));
+/** In points: its lines are as wide as on the page. */
+export function widthNeeded(cell: SheetCell, scale: number): number {
+  const widths = [
+    ...cell.pictures.map(({ picture }) => widthOf(picture)),
+    isTurned(cell) || !cell.text ? 0 : widthOf(cell),
+  ];
+  return Math.max(...widths) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
 }
 
 /** In points, in a cell that is so wide. */
@@ -70,23 +69,23 @@ export function heightNeeded(cell: SheetCell, width: number, scale: number): num
   return cell.pictures.reduce((sum, { picture }) => sum + heightOf(picture) * scale, text) + PADDING;
 }
 
-export function cellOf(cell: SheetCell, isLine: boolean, scale: number): CellObject {
+export function cellOf(cell: SheetCell, scale: number): CellObject {
   const words = cell.lines.flat();
   const [first] = words;
   const isMarked =
-    !cell.isFree && first?.ground && words.every((word) => word.isMarked && word.ground === first.ground);
+    !cell.isLine && first?.ground && words.every((word) => word.isMarked && word.ground === first.ground);
   const ground = cell.ground ?? (isMarked ? first.ground : undefined);
   const steps = stepsOf(cell, scale);
   const isLow = Object.keys(cell.strokes ?? {}).length > 0 && cell.lines.length + cell.pictures.length < 3;
   return {
     ...textOf(cell, ground, scale),
     ...(ground && { backgroundColor: `#${ground}` }),
-    ...(cell.columns > 1 && !isLine && { columnSpan: cell.columns }),
+    ...(cell.columns > 1 && { columnSpan: cell.columns }),
     ...(cell.rows > 1 && { rowSpan: cell.rows }),
     ...(steps > 0 && { indent: steps }),
-    ...(!isLine && { wrap: true }),
+    ...(!cell.isLine && { wrap: true }),
     ...(isTurned(cell) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
-    ...{ align: cell.align, alignVertical: isLow ? 'center' : 'top' },
+    ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: isLow ? 'center' : 'top' },
     ...bordersOf(cell.strokes),
   };
 }

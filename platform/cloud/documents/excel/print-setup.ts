@@ -1,17 +1,17 @@
 import type { Feature, Image } from 'write-excel-file/universal';
 import { near } from '../reading/area';
+import { sum } from '../usual-values';
 
 /** In points, and the numbers that Excel has for the usual papers. */
 const [LETTER_WIDTH, LETTER, A4] = [612, 1, 9];
-/** In inches. */
-const MARGIN = 0.4;
+/** In inches, and how many points these have. */
+const [MARGIN, INCH] = [0.4, 72];
 
 interface PrintedSheet {
   /** The size of its page. */
   paper: Readonly<{ width: number; height: number }>;
-  /** Whether it shows a single page. */
-  isSingle: boolean;
-  /** Of its rows. */
+  /** In points. */
+  widths: readonly number[];
   heights: readonly number[];
 }
 
@@ -25,12 +25,15 @@ export const printSetup = (sheets: readonly PrintedSheet[]): Feature<Image['cont
             ? { ...attributes, ht: sheets[sheetIndex]?.heights[Number(attributes.r) - 1] ?? 0, customHeight: 1 }
             : attributes,
         transform: (sheet, _options, { sheetIndex }) => {
-          const { paper, isSingle } = sheets[sheetIndex] as PrintedSheet;
+          const { paper, widths, heights } = sheets[sheetIndex] as PrintedSheet;
           const { width, height } = paper;
+          const [across, down] = [width, height].map((side) => side - 2 * MARGIN * INCH) as [number, number];
+          // A few rows don't get a page of their own: all are a little smaller instead.
+          const pages = Math.max(1, Math.round((sum(heights) * Math.min(1, across / sum(widths))) / down));
           const size = near(Math.min(width, height), LETTER_WIDTH, 1) ? LETTER : A4;
           const orientation = width > height ? 'landscape' : 'portrait';
           const sides = ['left', 'right', 'top', 'bottom'].map((side) => `${side}="${MARGIN}"`);
-          const setup = `<pageMargins ${sides.join(' ')} header="0" footer="0"/><pageSetup paperSize="${size}" orientation="${orientation}" fitToWidth="1" fitToHeight="${Number(isSingle)}"/>`;
+          const setup = `<pageMargins ${sides.join(' ')} header="0" footer="0"/><pageSetup paperSize="${size}" orientation="${orientation}" fitToWidth="1" fitToHeight="${pages}"/>`;
           return sheet
             .replace(/<worksheet[^>]*>/, '$&<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
             .replace(/<drawing|<\/worksheet>/, `${setup}$&`);

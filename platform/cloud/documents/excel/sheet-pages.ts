@@ -6,16 +6,14 @@ import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { RunningLine } from '../reading/running-lines';
-import type { PageParts } from './page-parts';
-import { below, beside } from './sheet-part';
-import type { Part } from './sheet-part';
+import type { Part, PartMaker } from './parts';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
 interface SheetPages {
   /** Counted from 1. */
   firstPage: number;
   lastPage: number;
-  part: Part;
+  parts: Part[];
   paper: Readonly<{ width: number; height: number }>;
 }
 
@@ -27,19 +25,20 @@ export const withoutWhite = (page: PageContent): PageContent => {
   return { ...page, words: page.words.filter(isSeen) };
 };
 
-/** A scan shows more than what could be read: it stands below that as a picture, and no other ground is shown. */
+/** What could not be read in a scan stands below the rest, as a picture; no other ground is shown. */
 export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({
   frames,
-  pages: pages.map((page) => {
-    const { ground, content, parts } = page;
-    const isScan = ground && (ground.paper ?? content.words.length === 0);
-    const { x0 = 0, y0 = 0, x1 = 0, y1 = 0 } = ground ?? {};
-    const scan = { x0, y0, x1, y1, blocks: [{ kind: 'figure', x0, y0, x1, y1, words: [] } as const] };
-    return { ...page, ground: undefined, parts: isScan ? [...parts, [scan]] : parts };
+  pages: pages.map(({ ground, ...page }) => {
+    const isScan = ground && (ground.paper ?? page.content.words.length === 0);
+    return {
+      ...page,
+      ground: undefined,
+      parts: isScan ? [...page.parts, [{ ...ground, blocks: [ground] }]] : page.parts,
+    };
   }),
 });
 
-export function sheetPages({ pages }: DocumentTree, parts: PageParts): SheetPages[] {
+export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPages[] {
   const starts = pages.flatMap(({ isContinued }, index) => (isContinued ? [] : [index]));
   return starts.flatMap((start, at): SheetPages[] => {
     const own = pages.slice(start, starts[at + 1]);
@@ -49,15 +48,13 @@ export function sheetPages({ pages }: DocumentTree, parts: PageParts): SheetPage
       ...own.flatMap(({ running: { head, foot } }) => [...foot, ...head]),
     ]);
     const heads = lines.filter((line) => own[0]?.running.head.includes(line));
-    const part = below(
-      [
-        parts.of(textsOf(heads)),
-        ...own.flatMap((page) => page.parts.map((columns) => beside(columns.map(({ blocks }) => parts.of(blocks))))),
-        parts.of(textsOf(lines.filter((line) => !heads.includes(line)))),
-      ].filter(({ cells }) => cells.length > 0),
-    );
+    const parts = [
+      ...maker.of(textsOf(heads)),
+      ...own.flatMap((page) => page.parts.flat().flatMap(({ blocks }) => maker.of(blocks))),
+      ...maker.of(textsOf(lines.filter((line) => !heads.includes(line)))),
+    ];
     const paper = own[0]?.content.upright;
-    return paper && part.cells.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, part, paper }] : [];
+    return paper && parts.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, parts, paper }] : [];
   });
 }
 

@@ -1,18 +1,21 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
-import { heightOf, widthOf } from '../reading/area';
+import { heightOf, near, widthOf } from '../reading/area';
+import { sum } from '../usual-values';
 import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
-import { inRows } from './sheet-cells';
+import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
-import type { Part } from './sheet-part';
 
 /** In points, and how wide a digit of usual size is. */
 const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
-/** Of a row at least, and in sizes of its letters that of a text that has one line. */
-const [HEIGHT, ONE_LINE] = [15, 1.7];
+/** In points: of a row at least, and the white between two texts that becomes an empty row. */
+const [HEIGHT, WHITE] = [15, 5];
+/** In points: how far columns may be off that stand below each other. */
+const SAME = 10;
 
 interface Sheet {
   data: (CellObject | undefined)[][];
   columns: { width: number }[];
+  widths: readonly number[];
   images: Image[];
   heights: number[];
 }
@@ -20,69 +23,96 @@ interface Sheet {
 /** How much larger a sheet is than its page, most of whose letters have this size. */
 export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / usualSize);
 
-const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);
-
-type Shown = SheetCell & {
-  /** Whether it is a text of one line, which goes on over the empty cells beside it. */
-  isLine: boolean;
-  /** Whether nothing stands behind it. */
-  isLast: boolean;
-};
-
-/** Each with the cells over which it goes on: none reaches over another. */
-function whole({ columns, rows, cells }: Part): Shown[] {
-  const found = inRows(cells, rows.length);
-  return found.flatMap((row, at) =>
-    row.map((cell) => {
-      const next = Math.min(...row.flatMap(({ column }) => (column > cell.column ? [column] : [])));
-      const isLine = cell.isFree && heightOf(cell) < ONE_LINE * (cell.lines[0]?.[0]?.size ?? 0);
-      const end = Math.min(next, isLine ? columns.length : cell.column + cell.columns);
-      const isBelow = (other: SheetCell): boolean => other.column < end && other.column + other.columns > cell.column;
-      const free = found.slice(at + 1, at + cell.rows).findIndex((others) => others.some(isBelow));
-      return {
-        ...cell,
-        isLine,
-        isLast: next === Infinity,
-        columns: end - cell.column,
-        rows: free < 0 ? cell.rows : free + 1,
-      };
-    }),
-  );
+/** All parts below each other: the tables begin in the first column, and the texts lie across all. */
+export function sheetOf(parts: readonly Part[], scale: number): Sheet {
+  const [tables, texts] = [parts.filter(isTable), parts.filter((part) => !isTable(part))];
+  const main = tables.toSorted((a, b) => b.columns.length - a.columns.length);
+  const placed = new Map(tables.map((table) => [table, inColumnsOf(main, table)]));
+  const widths = widthsOf([...placed.values()].flat(2), scale);
+  const room = Math.max(0, ...texts.flatMap(({ rows }) => rows.flat()).map((cell) => widthNeeded(cell, scale)));
+  // Where texts are wider than the tables, another column lies behind these.
+  if (room - sum(widths) > MIN_WIDTH || widths.length === 0) widths.push(Math.max(MIN_WIDTH, room - sum(widths)));
+  const columns = widths.map((width) => ({ width: width / DIGIT }));
+  const sheet: Sheet = { data: [], columns, widths, images: [], heights: [] };
+  const addRows = (cells: readonly SheetCell[][], heights: readonly number[]): void => {
+    const first = sheet.data.length;
+    sheet.heights.push(...heights);
+    sheet.data.push(...heights.map(() => widths.map(() => undefined)));
+    cells.forEach((row, at) => {
+      for (const cell of row) {
+        (sheet.data[first + at] as CellObject[])[cell.column] = cellOf(cell, scale);
+        sheet.images.push(...imagesOf(cell, first + at, scale));
+      }
+    });
+  };
+  parts.forEach((part, index) => {
+    const above = parts[index - 1];
+    const rows = placed.get(part);
+    // Excel knows by them where a table ends.
+    if (above && (isTable(above) || rows || part.y0 - above.y1 > WHITE)) addRows([], [HEIGHT]);
+    if (rows) addRows(rows, heightsOf(rows, widths, scale));
+    else
+      for (const cell of part.rows.flat()) {
+        const height = heightNeeded(cell, sum(widths), scale);
+        const isLine = height === heightNeeded(cell, Infinity, scale);
+        const count = Math.ceil(height / MAX_HEIGHT);
+        const whole = { ...cell, isLine, rows: count, columns: isLine ? 1 : widths.length };
+        addRows(
+          [[whole]],
+          Array.from({ length: count }, () => Math.max(HEIGHT, height / count)),
+        );
+      }
+  });
+  return sheet;
 }
 
-export function sheetOf(part: Part, scale: number): Sheet {
-  const { columns, rows } = part;
-  const cells = whole(part);
-  const widths = columns.map(({ x0, x1 }, at) =>
-    Math.max(MIN_WIDTH, (Math.max(x1, columns[at + 1]?.x0 ?? x1) - x0) * scale),
+const isTable = ({ columns }: Part): boolean => columns.length > 0;
+
+/** A table whose columns stand below those of a larger one has the same; others have the first. */
+function inColumnsOf(tables: readonly Part[], { columns, rows }: Part): SheetCell[][] {
+  const places = tables.map((table) =>
+    table.columns.findIndex((_, first) =>
+      columns.every((x, at) => near(x, table.columns[first + at] ?? Infinity, SAME)),
+    ),
   );
-  const roomOf = (cell: SheetCell): number => sum(widths.slice(cell.column, cell.column + cell.columns));
+  const first = Math.max(0, places.find((place) => place >= 0) ?? 0);
+  return rows.map((row) => row.map((cell) => ({ ...cell, column: cell.column + first })));
+}
+
+function widthsOf(cells: readonly SheetCell[], scale: number): number[] {
+  const widths = Array.from(
+    { length: Math.max(0, ...cells.map(({ column, columns }) => column + columns)) },
+    () => MIN_WIDTH,
+  );
   for (const cell of cells.toSorted((a, b) => a.columns - b.columns)) {
-    // Other texts have more lines instead.
-    if (cell.isFree && (cell.isLast || !cell.isLine) && columns.length > 1) continue;
     const last = cell.column + cell.columns - 1;
-    const missing = widthNeeded(cell, scale, roomOf(cell)) - roomOf(cell);
-    widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + Math.max(0, missing));
+    const missing = widthNeeded(cell, scale) - sum(widths.slice(cell.column, last + 1));
+    if (cell.columns === 1 || cell.value)
+      widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + Math.max(0, missing));
   }
-  const heights = rows.map(() => HEIGHT);
-  for (const cell of cells.toSorted((a, b) => a.rows - b.rows)) {
-    const own = heights.slice(cell.row, cell.row + cell.rows);
-    const missing = heightNeeded(cell, cell.isLine ? Infinity : roomOf(cell), scale) - sum(own);
-    const higher = own.map((height) => Math.min(MAX_HEIGHT, Math.ceil(height + Math.max(0, missing) / own.length)));
-    heights.splice(cell.row, own.length, ...higher);
-  }
-  const data: Sheet['data'] = rows.map(() => columns.map(() => undefined));
-  for (const cell of cells) (data[cell.row] as CellObject[])[cell.column] = cellOf(cell, cell.isLine, scale);
-  const images = cells.flatMap((cell) =>
-    cell.pictures.map(({ picture, text }, at) => ({
-      content: new Blob([new Uint8Array(picture.data)]),
-      contentType: picture.type === 'png' ? ('image/png' as const) : ('image/jpeg' as const),
-      ...{ width: Math.round(widthOf(picture) * scale), height: Math.round(heightOf(picture) * scale), dpi: 72 },
-      anchor: { row: cell.row + 1, column: cell.column + 1 },
-      offsetX: Math.round(cell.indent * scale),
-      offsetY: Math.round(heightNeeded({ ...cell, pictures: cell.pictures.slice(0, at) }, roomOf(cell), scale)),
-      description: text,
-    })),
-  );
-  return { data, columns: widths.map((width) => ({ width: width / DIGIT })), images, heights };
+  return widths;
 }
+
+function heightsOf(rows: readonly SheetCell[][], widths: readonly number[], scale: number): number[] {
+  const heights = rows.map(() => HEIGHT);
+  const cells = rows.flatMap((row, at) => row.map((cell) => ({ cell, at })));
+  for (const { cell, at } of cells.sort((a, b) => a.cell.rows - b.cell.rows)) {
+    const own = heights.slice(at, at + cell.rows);
+    const room = sum(widths.slice(cell.column, cell.column + cell.columns));
+    const missing = Math.max(0, heightNeeded(cell, room, scale) - sum(own));
+    const higher = own.map((height) => Math.min(MAX_HEIGHT, Math.ceil(height + missing / own.length)));
+    heights.splice(at, own.length, ...higher);
+  }
+  return heights;
+}
+
+const imagesOf = (cell: SheetCell, row: number, scale: number): Image[] =>
+  cell.pictures.map(({ picture, text }, at) => ({
+    content: new Blob([new Uint8Array(picture.data)]),
+    contentType: picture.type === 'png' ? ('image/png' as const) : ('image/jpeg' as const),
+    ...{ width: Math.round(widthOf(picture) * scale), height: Math.round(heightOf(picture) * scale), dpi: 72 },
+    anchor: { row: row + 1, column: cell.column + 1 },
+    offsetX: Math.round(cell.indent * scale),
+    offsetY: Math.round(heightNeeded({ ...cell, pictures: cell.pictures.slice(0, at) }, Infinity, scale)),
+    description: text,
+  }));

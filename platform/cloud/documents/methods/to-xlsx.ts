@@ -3,7 +3,7 @@ import { join, parse } from 'node:path';
 import writeExcelFile from 'write-excel-file/universal';
 import * as z from 'zod';
 import { notationOf } from '../excel/numbers';
-import { PageParts } from '../excel/page-parts';
+import { PartMaker } from '../excel/parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
 import { sheetPages, withScans, withoutWhite } from '../excel/sheet-pages';
@@ -27,10 +27,10 @@ export const method = defineMethod({
     if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const notation = notationOf(words.map((word) => word.text));
     const scale = scaleOf(median(words.map((word) => word.size)));
-    const sheets = sheetPages(tree, new PageParts(notation, pictures)).map(({ firstPage, lastPage, part, paper }) => ({
+    const sheets = sheetPages(tree, new PartMaker(notation, pictures)).map(({ firstPage, lastPage, parts, paper }) => ({
       sheet: firstPage === lastPage ? `Page ${firstPage}` : `Pages ${firstPage}-${lastPage}`,
-      ...{ paper, isSingle: firstPage === lastPage },
-      ...sheetOf(part, scale),
+      paper,
+      ...sheetOf(parts, scale),
     }));
     const path = join(task.folder, 'sheets');
     // The library's other ways to write a file leave the sizes of its parts out of their heads: LibreOffice calls it damaged.

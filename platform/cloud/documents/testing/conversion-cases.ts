@@ -404,7 +404,7 @@ export const CONVERSION_CASES: MethodCase[] = [
         ['Total', 154.49],
         ['All prices are without the tax that the country of our customer asks for.'],
       ]);
-      assert.deepEqual([second, others], [[['Marsh & Sons, Harbour Street 4'], ['Paid by', 'Helen Marsh']], []]);
+      assert.deepEqual([second, others], [[['Marsh & Sons, Harbour Street 4'], ['Paid by  Helen Marsh']], []]);
     },
   },
   {

@@ -1,0 +1,91 @@
+import type { FigurePicture } from '../pictures/figure-pictures';
+import { around, heightOf, runsOf } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { Block, Figure, Row, Table } from '../reading/blocks';
+import type { Word } from '../reading/lines';
+import type { Paragraph } from '../reading/paragraphs';
+import { inColumns, textsApart } from './columns';
+import type { Notation } from './numbers';
+import { aligned, sheetCell } from './sheet-cells';
+import type { SheetCell } from './sheet-cells';
+import { valuesIn } from './values';
+
+/** In points: a watermark has larger letters. */
+const MOST_TURNED = 11;
+
+/** A table with columns of its own, or a text or a picture, which has none. */
+export interface Part extends Pick<Area, 'y0' | 'y1'> {
+  /** Where they begin on the page. */
+  columns: readonly number[];
+  rows: readonly SheetCell[][];
+}
+
+/** Makes rows of what a page shows: only the cells of a table stay beside each other, all else stands below each other. */
+export class PartMaker {
+  constructor(
+    private readonly notation: Notation,
+    private readonly pictures: ReadonlyMap<Figure, FigurePicture>,
+  ) {}
+
+  of(blocks: readonly Block[]): Part[] {
+    const shown = blocks.filter(({ kind }) => kind !== 'line');
+    return runsOf(shown, (block, last) => isParted(block) && isParted(last)).flatMap((run): Part[] => {
+      const [block] = run as [Block, ...Block[]];
+      if (block.kind === 'table') return this.#table(block);
+      // Names with their amounts may stand in no table.
+      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
+      if (list.rows.some((row) => row.some(({ value }) => value))) return [list];
+      return run.flatMap((own) => {
+        const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
+        return cell.lines.length + cell.pictures.length > 0 ? [{ ...around([own]), columns: [], rows: [[cell]] }] : [];
+      });
+    });
+  }
+
+  #table(table: Table): Part[] {
+    const isOpen = (row: Row): boolean => isLoose(row, table);
+    return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
+      const [row] = rows as [Row, ...Row[]];
+      return isOpen(row) ? row.cells.flatMap(({ blocks }) => this.of(blocks)) : [this.#cells({ ...table, rows })];
+    });
+  }
+
+  #cells(table: Pick<Table, 'columns' | 'rows'>): Part {
+    const { columns, rows } = inColumns(table);
+    const cells = rows.map((row, at) =>
+      row.cells.map(({ blocks, ...cell }) =>
+        sheetCell(blocks, this.pictures, { ...cell, rows: Math.min(cell.rows, rows.length - at) }),
+      ),
+    );
+    const values = valuesIn(cells, this.notation);
+    const counted = cells.map((row) => row.map((cell) => ({ ...cell, value: values.get(cell) })));
+    return { y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: aligned(counted) };
+  }
+}
+
+const upright = (word: Word): Word => ({
+  ...word,
+  ...{ angle: 0, x1: word.x0 + heightOf(word), y1: word.y0 + word.size, size: Math.min(word.size, MOST_TURNED) },
+});
+
+/** Whether all lines have texts at places of their own. */
+const isParted = (block: Block): block is Paragraph =>
+  block.kind === 'paragraph' && block.lines.every(({ words }) => textsApart(words).length > 1);
+
+/** Its lines as those of a table. */
+const rowsOf = (text: Paragraph): Row[] =>
+  text.lines.map((line) => ({
+    ...line,
+    cells: [{ column: 0, columns: 1, rows: 1, strokes: {}, blocks: [{ ...text, lines: [line] }] }],
+  }));
+
+/** Whether a row holds more than cells of Excel can. */
+const isLoose = ({ cells }: Row, { isLayout, columns, rows }: Table): boolean =>
+  columns.length * rows.length === 1 ||
+  cells.some(
+    ({ blocks }) =>
+      blocks.some((block) => block.kind === 'table') ||
+      (blocks.flatMap(linesIn).length > 1 && (!!isLayout || blocks.every(isParted))),
+  );
+
+const linesIn = (block: Block): unknown[] => (block.kind === 'paragraph' ? block.lines : [block]);
