@@ -1,14 +1,23 @@
 import { around, runsOf } from '../reading/area';
 import type { Cell, Row, Table } from '../reading/blocks';
+import { joinWords } from '../reading/lines';
+import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
 import type { Paragraph } from '../reading/paragraphs';
 import { isMark } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 
 type Grid = Pick<Table, 'columns' | 'rows'>;
 
-/** Texts that stand at places of their own in a line: a name and its amount, but no number with its entry. */
+/** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry. */
 export const textsApart = (words: readonly PlacedWord[]): PlacedWord[][] =>
-  runsOf(words, (word, last) => !word.tab || (last === words[0] && isMark(last)));
+  runsOf(words, (word, last) => {
+    const isNamed = last.text.endsWith(':') && isMoney(words.slice(words.indexOf(word)));
+    return !isNamed && (!word.tab || (last === words[0] && isMark(last)));
+  });
+
+const isMoney = (words: readonly PlacedWord[]): boolean =>
+  words.some(({ text }) => CURRENCY_SIGN.test(text) || /\p{Sc}/u.test(text)) &&
+  !!readNumber(joinWords(words), undefined);
 
 /** Each text has a cell, and each cell of a row begins in a column of its own. */
 export const inColumns = (table: Grid): Grid => withFewColumns(withTextsApart(table));

@@ -1,34 +1,46 @@
 import type { CellValue } from './values';
 
+/** Which of day and month stands first where a document writes 4/5/2026. */
+export type DayOrder = 'dmy' | 'mdy';
+
 /** Excel counts days from here. */
 const FIRST_DAY = Date.UTC(1899, 11, 30);
+/** “99” is a year of the last century, as if somebody had typed it into Excel. */
+const LAST_CENTURY = 30;
 const DATE = /^(\d{1,4})([./-])(\d{1,2})\2(\d{1,4})$/;
 const TIME = /^([01]?\d|2[0-3]):([0-5]\d)(\s?[AaPp][Mm])?$/;
-/** In which order a sign parts day, month and year; days beyond the twelfth tell it for the others. */
-const ORDERS: Readonly<Record<string, string[]>> = { '.': ['dmy'], '/': ['dmy', 'mdy'], '-': ['ymd', 'dmy'] };
 
-/** Days and hours of cells below each other, if all can be read in one way only: then one can sort and subtract them. */
-export function datesIn<Cell extends { text: string }>(cells: readonly Cell[]): Map<Cell, CellValue> {
-  const own = cells.filter(({ text }) => /\d/.test(text));
-  const ways = [...new Set(Object.values(ORDERS).flat()), 'time'].flatMap((way) => {
-    const values = own.flatMap(({ text }) => (way === 'time' ? timeIn(text) : dateIn(text, way)) ?? []);
-    return values.length === own.length ? [values] : [];
-  });
-  const [values = [], ...others] = ways;
-  return new Map(own.length > 1 && others.length === 0 ? values.map((value, at) => [own[at] as Cell, value]) : []);
+/** By the days beyond the twelfth. */
+export function dayOrderOf(texts: readonly string[]): DayOrder | undefined {
+  const found = texts.flatMap((text) => DATE.exec(text) ?? []).join(' ');
+  const [isFirst, isSecond] = [/\b(?:1[3-9]|[23]\d)\/\d\d?\//.test(found), /\b\d\d?\/(?:1[3-9]|[23]\d)\//.test(found)];
+  return isFirst === isSecond ? undefined : isFirst ? 'dmy' : 'mdy';
 }
 
-function dateIn(text: string, order: string): CellValue | undefined {
+/** Days and hours, if all cells below each other hold such: then one can sort and subtract them. */
+export function datesIn<Cell extends { text: string }>(
+  cells: readonly Cell[],
+  order: DayOrder | undefined,
+): Map<Cell, CellValue> {
+  const own = cells.filter(({ text }) => /\d/.test(text));
+  const values = own.flatMap((cell) => {
+    const value = timeIn(cell.text) ?? dateIn(cell.text, order);
+    return value ? [[cell, value] as const] : [];
+  });
+  return new Map(own.length > 1 && values.length === own.length ? values : []);
+}
+
+function dateIn(text: string, dayOrder: DayOrder | undefined): CellValue | undefined {
   const [, first = '', sign = '', second = '', third = ''] = DATE.exec(text) ?? [];
+  const order = first.length === 4 ? 'ymd' : sign === '/' ? dayOrder : 'dmy';
   const parts = [first, second, third];
-  const [year, month, day] = ['y', 'm', 'd'].map((part) => parts[order.indexOf(part)] ?? '') as [
-    string,
-    string,
-    string,
-  ];
-  const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)));
-  const isReal = year.length === 4 && date.getUTCDate() === Number(day) && date.getUTCMonth() === Number(month) - 1;
-  if (!isReal || !ORDERS[sign]?.includes(order) || Number(year) < 1901) return undefined;
+  const [year = '', month, day] = ['y', 'm', 'd'].map((part) => parts[order?.indexOf(part) ?? -1]);
+  // “1.2.10” may be a chapter.
+  const isShort = parts.every(({ length }) => length === 2);
+  const century = isShort ? (Number(year) < LAST_CENTURY ? 2000 : 1900) : 0;
+  const date = new Date(Date.UTC(century + Number(year), Number(month) - 1, Number(day)));
+  const isReal = date.getUTCDate() === Number(day) && date.getUTCMonth() === Number(month) - 1;
+  if (!order || !isReal || !(isShort || year.length === 4) || date.getUTCFullYear() < 1901) return undefined;
   const format = parts.map((part, at) => (order[at] ?? '').repeat(part.length)).join(`\\${sign}`);
   return { value: (date.getTime() - FIRST_DAY) / 86_400_000, format };
 }

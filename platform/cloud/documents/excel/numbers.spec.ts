@@ -27,7 +27,7 @@ it.each([
   ['12-', '0;0"-"'],
   ['10\u00A0417', '##\\ ###'],
 ])('shows %s as the paper does', (text, format) => {
-  const [number] = numbersIn([{ text }], { decimalSign: ',', isAccount: true }).values();
+  const [number] = numbersIn([{ text }], { decimalSign: ',', isAccount: true, dayOrder: undefined }).values();
   expect(number && formatOf(number)).toBe(format);
 });
 
@@ -40,7 +40,7 @@ it.each([
     const [count, unit, ...others] = line.split(' ');
     return [`${count} ${unit}`, ...others].map((text, column) => ({ text, column }));
   });
-  const notation = { decimalSign: ',', isAccount: true } as const;
+  const notation = { decimalSign: ',', isAccount: true, dayOrder: undefined } as const;
   const found = quantitiesIn(rows, numbersIn(rows.flat(), notation), notation);
   expect(found.map(([, { value }]) => value)).toEqual(values);
 });

@@ -1,12 +1,15 @@
 import { near } from '../reading/area';
 import { CURRENCY_SIGN, decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign, WrittenNumber } from '../reading/numbers';
+import { dayOrderOf } from './dates';
+import type { DayOrder } from './dates';
 
-/** How a document writes its numbers. */
+/** How a document writes its numbers and days. */
 export interface Notation {
   decimalSign: DecimalSign | undefined;
   /** In accounts an amount in parentheses is negative; elsewhere it is a note, or an error of measurement. */
   isAccount: boolean;
+  dayOrder: DayOrder | undefined;
 }
 
 /** What Excel would shorten, and phone numbers. */
@@ -19,7 +22,7 @@ const CENT = 0.011;
 export function notationOf(texts: readonly string[]): Notation {
   const decimalSign = decimalSignOf(texts);
   const isAmount = (text: string): boolean => CURRENCY_SIGN.test(text) || /\p{Sc}|^\(\d+[^\d)]\d{3}\b/u.test(text);
-  return { decimalSign, isAccount: texts.some(isAmount) };
+  return { decimalSign, isAccount: texts.some(isAmount), dayOrder: dayOrderOf(texts) };
 }
 
 /** What one would calculate with, of cells below each other: no references, and no notes in parentheses. */

@@ -34,7 +34,7 @@ export class PartMaker {
       if (block.kind === 'table') return this.#table(block);
       // Names with their amounts may stand in no table.
       const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
-      if (list.rows.some((row) => row.some(({ value }) => value))) return [list];
+      if (hasValue(list)) return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
         return cell.lines.length + cell.pictures.length > 0 ? [{ ...around([own]), columns: [], rows: [[cell]] }] : [];
@@ -46,7 +46,8 @@ export class PartMaker {
     const isOpen = (row: Row): boolean => isLoose(row, table);
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
-      return isOpen(row) ? row.cells.flatMap(({ blocks }) => this.of(blocks)) : [this.#cells({ ...table, rows })];
+      const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
+      return part && (!table.isLayout || hasValue(part)) ? [part] : row.cells.flatMap(({ blocks }) => this.of(blocks));
     });
   }
 
@@ -67,6 +68,8 @@ const upright = (word: Word): Word => ({
   ...word,
   ...{ angle: 0, x1: word.x0 + heightOf(word), y1: word.y0 + word.size, size: Math.min(word.size, MOST_TURNED) },
 });
+
+const hasValue = ({ rows }: Part): boolean => rows.some((row) => row.some(({ value }) => value));
 
 /** Whether all lines have texts at places of their own. */
 const isParted = (block: Block): block is Paragraph =>

@@ -31,5 +31,5 @@ export function valuesIn<Cell extends Placed>(
     const value = cell.text.includes('%') ? Number((number.value / 100).toPrecision(15)) : number.value;
     return [cell, { value, format: formatOf(number) }] as const;
   });
-  return new Map([...columns.flatMap((own) => [...datesIn(own)]), ...values]);
+  return new Map([...columns.flatMap((own) => [...datesIn(own, notation.dayOrder)]), ...values]);
 }

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { datesIn, dayOrderOf } from './dates';
+
+it.each([
+  ['of the last and this century', '28.02.99 01.12.14', ['dd\\.mm\\.yy 36219', 'dd\\.mm\\.yy 41974']],
+  ['whose order another one tells', '2/11/2009 21/10/2009', ['d\\/mm\\/yyyy 40119', 'dd\\/mm\\/yyyy 40107']],
+  ['where nothing tells their order', '2/11/2009 3/10/2009', []],
+  ['among other texts', '01.12.14 Tuesday 8', []],
+  ['that are chapters', '1.2.10 1.2.11', []],
+])('reads days %s', (_, column, shown) => {
+  const cells = column.split(' ').map((text) => ({ text }));
+  const dates = datesIn(cells, dayOrderOf(column.split(' ')));
+  expect([...dates.values()].map(({ format, value }) => `${format ?? ''} ${value}`)).toEqual(shown);
+});
