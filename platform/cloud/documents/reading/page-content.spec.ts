@@ -36,6 +36,11 @@ it('parts words where a line leaves white that is narrower than its blanks', asy
   );
 });
 
+it('sees no blank where letters stand on it', async () => {
+  const letters = [text(100, 100, 'R'), text(102, 100, ' '), text(107.2, 100, 'egistered')];
+  expect(await wordsIn(letters.join(''))).toBe('Registered');
+});
+
 it('puts an answer into the line that it was written on', async () => {
   const line = text(100, 100, `Name:${'_'.repeat(40)}`);
   expect(await wordsIn(`${line}${text(160, 102, 'Ada')}${text(181, 102, 'Byron')}`)).toMatch(

@@ -85,7 +85,7 @@ function readLine(letters: readonly Letter[]): Character[] {
 const byPlace = (a: Letter, b: Letter): number =>
   a.x0 + a.x1 - b.x0 - b.x1 || Number(ALEF.test(b.character.text)) - Number(ALEF.test(a.character.text));
 
-const blankAt = (character: Character): Character => ({ ...character, text: ' ', invented: true });
+export const blankAt = (character: Character): Character => ({ ...character, text: ' ', invented: true });
 const isLeftward = ({ text }: Character): boolean => runsLeft(text);
 const isRightward = ({ text }: Character): boolean => RUNS_RIGHT.test(text) && !runsLeft(text);
 

@@ -8,7 +8,7 @@ import type { Style } from './letter-styles';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
 import { withLikelyFonts } from './recognised-fonts';
-import { inReadingOrder, runsLeft } from './right-to-left';
+import { blankAt, inReadingOrder, runsLeft } from './right-to-left';
 import { spacedLetters } from './spaced-letters';
 import { withStretch } from './stretched-fonts';
 import type { Upright } from './upright';
@@ -24,10 +24,10 @@ const MAX_CHANGE = 0.12;
 const [REACH, FAR_REACH] = [0.28, 0.9];
 /** The same between letters that are set wide. */
 const SPREAD_REACH = 0.6;
-/** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
+/** In letter sizes, the white between two words where no blank is written, beyond that between their letters. */
+const WHITE = 0.1;
+/** The same where one is. */
 const NO_ROOM = 0.05;
-/** How much further apart than their neighbours letters stand at most that have no blank between them. */
-const CLOSE = 0.1;
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -46,29 +46,34 @@ export interface SpelledWord {
 export function spelledWords(page: PdfPage, characters: readonly Character[], upright: Upright): SpelledWord[] {
   return page.withText((text) => {
     const styleOf = stylesIn(text, characters);
-    const sizeOf = (letter: Character): number => letter.size * (styleOf(letter)?.scale ?? 1);
-    const letters = withoutInvented(inReadingOrder(characters, upright), upright, sizeOf);
+    const letters = inReadingOrder(characters, upright);
     const places = letters.map((letter) => (letter.text.trim() ? upright.placeInLine(letter) : undefined));
     const joints = spacedLetters(letters, places);
-    const words: SpelledWord[] = [];
-    let last: Area | undefined;
+    const drawn: Drawn[] = [];
     let blank: Character | undefined;
     letters.forEach((character, order) => {
       const place = places[order];
       const style = place && styleOf(character);
-      if (!style || isBlank(character, style)) {
-        blank = character;
-        return;
+      if (!style || isBlank(character, style)) blank = character;
+      else {
+        drawn.push({ character, order, place, style, blank });
+        blank = undefined;
       }
+    });
+    const gaps = drawn.map((letter, at) => gapBetween(drawn[at - 1], letter));
+    const words: SpelledWord[] = [];
+    drawn.forEach(({ character, order, place, style, blank: written }, at) => {
+      const last = drawn[at - 1]?.place;
       const letter = letterOf(text, character, place, style, upright);
       const { size, angle } = letter;
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
-      const isInLine = angle === undefined && last && near(place.y1, last.y1, NO_ROOM * size);
-      if (isInLine && blank?.invented === false) {
-        const { x0 } = originOf(text, blank.index, upright);
-        if (near(originOf(text, character.index, upright).x0, x0, NO_ROOM * size)) blank = undefined;
-      }
+      const [before, gap, after] = [gaps[at - 1], gaps[at], gaps[at + 1]];
+      const hasWhite =
+        last && written?.invented === false
+          ? hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size)
+          : (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, Math.min(before ?? after ?? 0, after ?? before ?? 0)));
+      const blank = gap === undefined ? written : hasWhite ? (written ?? blankAt(character)) : undefined;
 
       const spelled = words.at(-1);
       const isPhrase = angle !== undefined || runsLeft(letter.text);
@@ -101,28 +106,31 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
           isApart: isFar,
         });
       }
-      last = place;
-      blank = undefined;
     });
     return words;
   });
 }
 
-/** The library invents blanks where letters are written one by one, however close they stand. */
-function withoutInvented(
-  letters: readonly Character[],
-  upright: Upright,
-  sizeOf: (letter: Character) => number,
-): Character[] {
-  const gapBetween = (a: Character | undefined, b: Character | undefined): number =>
-    a?.text.trim() && b?.text.trim() ? upright.placeInLine(b).x0 - upright.placeInLine(a).x1 : Infinity;
-  return letters.filter(({ text, invented }, at) => {
-    const [before, last, next, after] = [letters[at - 2], letters[at - 1], letters[at + 1], letters[at + 2]];
-    const gap = gapBetween(last, next);
-    if (!invented || text !== ' ' || !next || gap === Infinity) return true;
-    const usual = Math.min(gapBetween(before, last), gapBetween(next, after));
-    return !near(gap, usual === Infinity ? 0 : Math.max(0, usual), CLOSE * sizeOf(next));
-  });
+/** Some programs write blanks that take no room, such as before the hyphen at the end of a line, or below other letters. */
+const hasRoom = (blank: Area, last: Area | undefined, next: number, size: number): boolean =>
+  next - blank.x0 > NO_ROOM * size && !(last && last.x1 - blank.x1 > NO_ROOM * size);
+
+interface Drawn {
+  character: Character;
+  order: number;
+  place: Area;
+  style: Style;
+  /** What the document or the library has before it. */
+  blank: Character | undefined;
+}
+
+/** In letter sizes, the white between two letters of a line; undefined where only blanks tell words. */
+function gapBetween(a: Drawn | undefined, b: Drawn): number | undefined {
+  const size = b.character.size * b.style.scale;
+  const isAslant = Math.abs(Math.sin(2 * b.character.angle)) > 0.01;
+  if (!a || isAslant || b.style.isRecognised || !near(a.place.y1, b.place.y1, 0.6 * size)) return undefined;
+  const gap = Math.max(b.place.x0 - a.place.x1, a.place.x0 - b.place.x1) / size;
+  return gap > 1 ? undefined : gap;
 }
 
 interface Letter extends Area, Pick<Word, 'text' | 'size' | 'font'> {
