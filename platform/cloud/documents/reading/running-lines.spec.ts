@@ -7,11 +7,12 @@ import type { Rule } from './shapes';
 
 const font = { bold: false, italic: false, family: 'Arial' };
 
+/** Several blanks are white between columns. */
 const page = (head: string, foot: string): PageContent => {
   const lines = [head, 'The text of this page', foot].map((line, index) =>
-    line.split(' ').map((text, order): Word => {
-      const [x0, y0] = [50 + order * 40, [20, 400, 780][index] ?? 0];
-      return { text, x0, x1: x0 + 30, y0, y1: y0 + 10, size: 10, order, font };
+    line.split(' ').flatMap((text, order): Word[] => {
+      const [x0, y0] = [50 + order * 33, [20, 400, 780][index] ?? 0];
+      return text ? [{ text, x0, x1: x0 + 30, y0, y1: y0 + 10, size: 10, order, font }] : [];
     }),
   );
   return { words: lines.flat(), upright: { height: 800 }, across: [] as Rule[] } as PageContent;
@@ -45,6 +46,14 @@ it('knows a foot whose first page shows no number', () => {
     ['Harbour Office (page)'],
   ]);
   expect(running(['x', 'Order'], ['y', 'Order 5512'])).toEqual([[], []]);
+});
+
+it('leaves a list its heads, which stand on each of its pages', () => {
+  const heads = ['District  Green  Other  Total', 'Harbour Office  Report  2024'] as const;
+  expect(heads.map((head) => running([head, 'x'], [head, 'y']))).toEqual([
+    [[], []],
+    [['Harbour Office Report 2024'], ['Harbour Office Report 2024']],
+  ]);
 });
 
 it('keeps the lines between and right below those of a letterhead with them, but not one further down', () => {

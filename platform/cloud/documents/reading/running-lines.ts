@@ -11,6 +11,8 @@ const EDGE = 0.12;
 const SHIFT = 4;
 /** How far a drawn line stands from them at most, in heights of a line. */
 const NEAR = 1.5;
+/** Beside each other at a page's head: more are the heads of a list, which stand on each of its pages. */
+const MOST_PARTS = 3;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** The share of pages that must have a line. */
 const SHARE = 0.35;
@@ -84,7 +86,7 @@ function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {
   const linesIn = (isInside: (word: Word) => boolean, isHead: boolean): EdgeLine[] =>
     linesOf(words.filter(isInside)).map((line) => ({ ...line, text: joinWords(line.words), isHead }));
   return [
-    ...linesIn((word) => word.y1 < height * EDGE, true),
+    ...linesIn((word) => word.y1 < height * EDGE, true).filter(({ parts }) => parts.length <= MOST_PARTS),
     ...linesIn((word) => word.y0 > height * (1 - EDGE), false),
   ];
 }
