@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { joinWords } from './lines';
 import type { Word } from './lines';
-import { paragraphsOf } from './paragraphs';
+import { paragraphsOf, runningText } from './paragraphs';
 import { textOf } from './blocks';
 
 const font = { bold: false, italic: false, family: 'Arial' };
@@ -28,4 +29,18 @@ it.each([
 ])('parts %s where it was parted', (_, words, texts) => {
   const paragraphs = paragraphsOf(words, { frame: { x0: 50, x1: 500 } });
   expect(paragraphs.map((paragraph) => textOf([paragraph]))).toEqual(texts);
+});
+
+it.each([
+  [
+    ['see https://www.debian.org/', 'devel/installer/ for more'],
+    'see https://www.debian.org/devel/installer/ for more',
+  ],
+  [['http:', '//hostname:631'], 'http://hostname:631'],
+  [['of https://www.debian.org/', 'and others'], 'of https://www.debian.org/ and others'],
+  [['at ada@quay-', 'office.org'], 'at ada@quay-office.org'],
+  [['the har-', 'bour'], 'the harbour'],
+])('joins the lines %j', (texts, text) => {
+  const [first, second] = texts.map((line, row) => ({ words: lines([line], [50, 100 + 12 * row]) }));
+  expect(joinWords(runningText([first, second].flatMap((line) => line ?? [])))).toBe(text);
 });

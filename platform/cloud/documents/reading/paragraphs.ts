@@ -211,7 +211,7 @@ export function runningText(lines: readonly { words: readonly PlacedWord[] }[], 
     const open = result.at(-1);
     const [first, ...others] = words.map((word) => ({ ...word }));
     if (!first) continue;
-    const isAddress = !!open && /[^-‐][-‐]$/u.test(open.text) && ADDRESS.test(open.text + first.text);
+    const isAddress = !!open && isTornAddress(open.text, first.text);
     const isTorn = !!open && !isAddress && /\p{L}[-‐]$/u.test(open.text) && /^\p{Ll}/u.test(first.text);
     if (isTorn) open.text = open.text.slice(0, -1) + hyphen;
     if (isAddress || isTorn) first.isJoined = true;
@@ -222,6 +222,10 @@ export function runningText(lines: readonly { words: readonly PlacedWord[] }[], 
 
 /** On the web or for mail: sentences have a blank behind their stops. */
 const ADDRESS = /:\/\/|@|\p{L}\.\p{Ll}{2}/u;
+
+const isTornAddress = (text: string, next: string): boolean =>
+  (/[^-‐][-‐]$/u.test(text) && ADDRESS.test(text + next)) ||
+  (/(?:https?:|www\.)(?:\S*[/.])?$/u.test(text) && /^\/|[/.]\p{L}/u.test(next));
 
 /** Neighbours that look alike, each group with its text and the blanks beside it that are no more marked than it is. */
 export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: string; word: T }[] {
