@@ -55,3 +55,10 @@ export function numberedLetters(names: Letters): Letters | undefined {
     WIDE.flatMap(([first, texts]) => Array.from(texts, (text, at) => [first + at, text.normalize('NFKC')] as const)),
   );
 }
+
+/** What the place of a sign in its line tells, where its font has no name for it: from the left lower corner, in thousandths. */
+export function signAt([left = 0, bottom = 0, right = 0, top = 0]: readonly number[]): string {
+  const [width, height] = [right - left, top - bottom];
+  if (bottom > 350) return width < 150 ? '’' : '"';
+  return bottom < 100 ? DRAWN : height > width / 2 ? '•' : '–';
+}

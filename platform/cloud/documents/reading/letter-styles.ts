@@ -53,7 +53,7 @@ function readText(text: number, index: number, object: number, fonts: Map<string
   // An outline in the colour of the letters is there for a bolder look.
   const isBolder = mode === WITH_OUTLINE;
   // A font may come in several parts, each with some of its letters.
-  const key = `${name} ${isBolder}`;
+  const key = `${name || handle} ${isBolder}`;
   const shown = fonts.get(key) ?? new ShownFont(name, isBolder, lib.FPDFFont_GetFlags(handle), fonts);
   fonts.set(key, shown);
   const [across, scale] = scratch(24, (p) => {

@@ -31,3 +31,16 @@ it('keeps accented letters that a font of signs calls by their usual names', asy
   const letters = withDocument(bytes, (read) => read.page(0, (page) => page.characters().map(({ text }) => text)));
   expect(letters.join('')).toBe('©É');
 });
+
+it('knows drawn letters by their numbers, and quotes and dashes by their places', async () => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const drawing = (frame: string) => context.register(context.stream(`500 0 ${frame} d1 0 0 m f`));
+  const CharProcs = { 0: drawing('75 450 175 666'), 3: drawing('98 220 488 280'), 101: drawing('30 -10 500 520') };
+  const Encoding = { Type: 'Encoding', Differences: [0, '0', 3, '3', 101, '101'] };
+  const font = context.obj({ Type: 'Font', Subtype: 'Type3', Name: 'Own', CharProcs, Encoding });
+  context.register(font);
+  expect(nameLetters(document, new Map([['', new Set([101])]]))).toBe(true);
+  expect([...readMeanings(font).values()].join('')).toBe('’–e');
+  expect(font.lookup(PDFName.of('BaseFont'))).toBe(PDFName.of('Own'));
+});

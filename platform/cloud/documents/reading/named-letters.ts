@@ -1,12 +1,12 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
-import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { decodeWindows } from '../conversion/text-encoding';
 import { openForEditing, saveEdited } from '../editing';
 import { writeMeanings } from '../letter-meanings';
 import { fontName } from '../page-objects';
 import { direct, lib, withDocument } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
-import { EURO_FONT, numberedLetters, textOfName } from './letter-names';
+import { EURO_FONT, numberedLetters, signAt, textOfName } from './letter-names';
 import type { Letters } from './letter-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -78,6 +78,9 @@ export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean
     const codes = unknown.get(face) ?? unknown.get(face.replace(/^[A-Z]{6}\+/, ''));
     const meanings = codes ? meaningsOf(font, face, [...codes]) : new Map<number, string>();
     if (meanings.size === 0) continue;
+    // Fonts whose letters are drawings are named elsewhere, if at all.
+    const drawn = font.lookup(name('Name'));
+    if (!baseFont && drawn) font.set(name('BaseFont'), drawn);
     font.set(name('ToUnicode'), context.register(context.flateStream(writeMeanings(meanings, 1))));
     isChanged = true;
   }
@@ -97,11 +100,27 @@ function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Lett
     return new Map(Array.from(letters, (text, index) => [128 + index, text]));
   }
   const names = namesIn(font);
-  const numbered = font.lookup(name('Subtype')) === name('Type3') ? numberedLetters(names) : undefined;
+  const drawings = font.lookup(name('CharProcs'));
+  // Some programs call each letter by its number in Windows, and number what has none there from zero on.
+  if (drawings instanceof PDFDict && [...names].every(([code, letter]) => letter === `${code}`)) {
+    const drawn = (code: number): string => signAt(frameOf(font.context, drawings.get(name(`${code}`))));
+    return new Map(
+      [...names.keys()].map((code) => [code, code < 32 ? drawn(code) : decodeWindows(Uint8Array.of(code))]),
+    );
+  }
+  const numbered = drawings ? numberedLetters(names) : undefined;
   const textOf = (code: number): string | undefined =>
     EURO_FONT.test(face) ? '€' : (numbered?.get(code) ?? textOfName(names.get(code) ?? ''));
   return new Map(codes.flatMap((code) => [[code, textOf(code) ?? ''] as const]).filter(([, text]) => text));
 }
+
+/** The room that a letter’s drawing says it takes. */
+const frameOf = (context: PDFContext, drawing: PDFObject | undefined): number[] =>
+  (/^((?:\s*[-\d.]+){6})\s+d1/.exec(contentOf(context, [drawing]) ?? '')?.[1] ?? '')
+    .trim()
+    .split(/\s+/)
+    .slice(2)
+    .map(Number);
 
 /** What the font's program calls its letters, unless the document says otherwise. */
 function namesIn(font: PDFDict): Letters {

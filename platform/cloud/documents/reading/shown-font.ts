@@ -42,11 +42,12 @@ export class ShownFont {
     // A few letters may not tell, and slanted ones have tails.
     const plain = family.flatMap((font) => font.#strokes?.isPlain ?? []);
     const isPlain =
+      // Some of these draw a capital “I” with serifs.
+      /sans|arial|helvet|gothic/i.test(this.name) ||
       plain.includes(true) ||
       (plain.length === 0 &&
-        (/sans|arial|helvet|gothic/i.test(this.name) ||
-          ((this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
-            !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name))));
+        (this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
+        !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
     return {
       bold: this.isBolder || (strokes?.isBold ?? /bold|black|heavy|demi|^(?:cm|ec|sf)bx/i.test(this.name)),
