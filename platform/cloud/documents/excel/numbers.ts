@@ -15,6 +15,9 @@ export interface Notation {
 /** What Excel would shorten, and phone numbers. */
 const REFERENCE = /^(?:\D?\d{12,}\D?|\+\d{7,})$/;
 
+/** The share of numbers that begin with a zero in a column of references; a single one may be the column's name. */
+const CODES = 0.1;
+
 /** Behind a number. */
 const UNIT = /(?<=^[^\p{L}]*\d)\s\p{L}{1,6}[.²³]?$/u;
 const CENT = 0.011;
@@ -30,7 +33,7 @@ export function numbersIn<Cell extends { text: string }>(
   cells: readonly Cell[],
   { decimalSign, isAccount }: Notation,
 ): Map<Cell, WrittenNumber> {
-  const isCode = cells.some(({ text }) => /^0\d+$/.test(text));
+  const isCode = cells.filter(({ text }) => /^0\d+$/.test(text)).length > CODES * cells.length;
   const found = cells.flatMap((cell) => {
     const isReference = REFERENCE.test(cell.text) || (isCode && /^\d+$/.test(cell.text));
     const number = isReference ? undefined : readNumber(cell.text, decimalSign);

@@ -34,7 +34,8 @@ export class PartMaker {
       if (block.kind === 'table') return this.#table(block);
       // Names with their amounts may stand in no table.
       const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
-      if (hasValue(list)) return [list];
+      if (hasValue(list) || (list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length)))
+        return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
         return cell.lines.length + cell.pictures.length > 0 ? [{ ...around([own]), columns: [], rows: [[cell]] }] : [];
@@ -60,7 +61,9 @@ export class PartMaker {
     );
     const values = valuesIn(cells, this.notation);
     const counted = cells.map((row) => row.map((cell) => ({ ...cell, value: values.get(cell) })));
-    return { y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: aligned(counted) };
+    const part = { y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: aligned(counted) };
+    // Texts in frames below each other may be as wide as the page.
+    return columns.length > 1 || hasValue(part) ? part : { ...part, columns: [] };
   }
 }
 

@@ -90,7 +90,9 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
         cell.columns > 1 ? [cell] : cells.filter(({ column, columns }) => column === cell.column && columns === 1);
       const counts = new Map<SheetCell['align'], number>();
       for (const { align } of own) counts.set(align, (counts.get(align) ?? 0) + 1);
-      const align = mostFrequent(counts) ?? cell.align;
+      const usual = mostFrequent(counts) ?? cell.align;
+      // Amounts of one length begin at one place as well.
+      const align = usual === 'left' && own.filter(({ value }) => value).length * 2 > own.length ? 'right' : usual;
       const indent = cell.text && align === 'left' ? cell.x0 - Math.min(...own.map(({ x0 }) => x0)) : 0;
       return { ...cell, align, indent };
     }),

@@ -9,6 +9,8 @@ import type { SheetCell } from './sheet-cells';
 const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
 /** In points: of a row at least, and the white between two texts that becomes an empty row. */
 const [HEIGHT, WHITE] = [15, 5];
+/** In points: of a text that can have more lines. */
+const LONG = 250;
 /** In points: how far columns may be off that stand below each other. */
 const SAME = 10;
 
@@ -28,7 +30,7 @@ export function sheetOf(parts: readonly Part[], scale: number): Sheet {
   const [tables, texts] = [parts.filter(isTable), parts.filter((part) => !isTable(part))];
   const main = tables.toSorted((a, b) => b.columns.length - a.columns.length);
   const placed = new Map(tables.map((table) => [table, inColumnsOf(main, table)]));
-  const widths = widthsOf([...placed.values()].flat(2), scale);
+  const widths = widthsOf([...placed.values()], scale);
   const room = Math.max(0, ...texts.flatMap(({ rows }) => rows.flat()).map((cell) => widthNeeded(cell, scale)));
   // Where texts are wider than the tables, another column lies behind these.
   if (room - sum(widths) > MIN_WIDTH || widths.length === 0) widths.push(Math.max(MIN_WIDTH, room - sum(widths)));
@@ -54,7 +56,7 @@ export function sheetOf(parts: readonly Part[], scale: number): Sheet {
     else
       for (const cell of part.rows.flat()) {
         const height = heightNeeded(cell, sum(widths), scale);
-        const isLine = height === heightNeeded(cell, Infinity, scale);
+        const isLine = !cell.ground && !cell.strokes?.top && height === heightNeeded(cell, Infinity, scale);
         const count = Math.ceil(height / MAX_HEIGHT);
         const whole = { ...cell, isLine, rows: count, columns: isLine ? 1 : widths.length };
         addRows(
@@ -79,17 +81,22 @@ function inColumnsOf(tables: readonly Part[], { columns, rows }: Part): SheetCel
   return rows.map((row) => row.map((cell) => ({ ...cell, column: cell.column + first })));
 }
 
-function widthsOf(cells: readonly SheetCell[], scale: number): number[] {
-  const widths = Array.from(
-    { length: Math.max(0, ...cells.map(({ column, columns }) => column + columns)) },
-    () => MIN_WIDTH,
-  );
-  for (const cell of cells.toSorted((a, b) => a.columns - b.columns)) {
-    const last = cell.column + cell.columns - 1;
-    const missing = widthNeeded(cell, scale) - sum(widths.slice(cell.column, last + 1));
-    if (cell.columns === 1 || cell.value)
-      widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + Math.max(0, missing));
-  }
+/** As the largest table needs them; long texts of others have more lines instead. */
+function widthsOf(tables: readonly SheetCell[][][], scale: number): number[] {
+  const widths: number[] = [];
+  tables
+    .toSorted((a, b) => b.length - a.length)
+    .forEach((rows, index) => {
+      for (const cell of rows.flat().sort((a, b) => a.columns - b.columns)) {
+        const last = cell.column + cell.columns - 1;
+        while (widths.length <= last) widths.push(MIN_WIDTH);
+        if (cell.columns > 1 && !cell.value) continue;
+        const needed = widthNeeded(cell, scale);
+        const least = index === 0 || cell.value ? needed : Math.min(needed, Math.max(LONG, needed / 2));
+        const missing = Math.max(0, least - sum(widths.slice(cell.column, last + 1)));
+        widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
+      }
+    });
   return widths;
 }
 
