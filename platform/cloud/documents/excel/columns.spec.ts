@@ -46,3 +46,9 @@ it.each([
 ])('has no more columns than a row has cells: %s', (_, rows, expected) => {
   expect(columnsOf(rows)).toEqual(expected);
 });
+
+it('keeps cells apart whose texts reach into each other', () => {
+  const cells = [0, 1, 2].map((column) => ({ column, columns: 1, rows: 1, blocks: [], strokes: {} }));
+  const { rows } = inColumns({ columns: [0, 30, 20], rows: [{ y0: 0, y1: 1, cells }] });
+  expect(rows[0]?.cells).toEqual(cells);
+});

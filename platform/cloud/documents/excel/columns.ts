@@ -22,15 +22,22 @@ const isMoney = (words: readonly PlacedWord[]): boolean =>
 /** Each text has a cell, and each cell of a row begins in a column of its own. */
 export const inColumns = (table: Grid): Grid => withFewColumns(withTextsApart(table));
 
+/** In points: a column has some width. */
+const LEAST = 0.01;
+
 /** Texts that stand apart in a cell get cells of their own. */
-function withTextsApart({ columns, rows }: Grid): Grid {
+function withTextsApart({ columns: found, rows }: Grid): Grid {
+  // Where texts reach into each other, a column may seem to begin before the one on its left.
+  const columns = found.reduce<number[]>((all, x) => [...all, Math.max(x, (all.at(-1) ?? -Infinity) + LEAST)], []);
   const placed = rows.map(({ cells }) =>
     cells.flatMap((cell) => {
       const [text, ...others] = cell.blocks;
-      const x = columns[cell.column] ?? 0;
+      const [x = 0, end = Infinity] = [columns[cell.column], columns[cell.column + cell.columns]];
       const [line, ...more] = text?.kind === 'paragraph' && others.length === 0 ? text.lines : [];
-      if (!line || more.length > 0) return [{ x, cell }];
-      return textsApart(line.words).map((words, at) => {
+      const texts = textsApart(line?.words ?? []);
+      const isInside = texts.slice(1).every(([word]) => !!word && word.x0 > x && word.x0 < end);
+      if (!line || more.length > 0 || !isInside) return [{ x, cell }];
+      return texts.map((words, at) => {
         const own: Paragraph = { ...(text as Paragraph), ...around(words), lines: [{ ...line, words }] };
         return { x: at === 0 ? x : own.x0, cell: { ...cell, blocks: [own] } };
       });
