@@ -69,7 +69,7 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
       const end = tab ? tab.start - slack : lines.length > 1 || wanted.isFixed ? right - slack : Infinity;
       const next = tab ? [] : firstOf(stretches[index + 1]?.[0]?.words ?? []);
       // With the next word, the line would reach beyond its end.
-      const beyond = right + slack - drawnWidth(next) - gapBefore(next[0], words.at(-1));
+      const beyond = right + slack - drawnWidth(next) - gapAtEnd(next[0], words.at(-1));
       const from = next.length > 0 ? Math.max(closest, Math.ceil(stepsTo(beyond))) : closest;
       const to = Math.min(widest, Math.floor(stepsTo(end)));
       const first = isBroken ? words[0] : undefined;
@@ -109,6 +109,10 @@ const drawnWidth = (words: readonly PlacedWord[]): number =>
 /** A blank looks like the word before it. */
 const gapBefore = (word: PlacedWord | undefined, last: PlacedWord | undefined): number =>
   !word || !last || word.isJoined ? 0 : blankWidth(last);
+
+/** The same at the end of a line, where the hyphen of a word would go, which is as wide. */
+const gapAtEnd = (word: PlacedWord | undefined, last: PlacedWord | undefined): number =>
+  /\p{L}[-‐]$/u.test(last?.text ?? '') ? -gapBefore(word, last) : gapBefore(word, last);
 
 /** What the line before may take in: a word, or what of it stands before a sign at which lines may end. */
 function firstOf([word]: readonly PlacedWord[]): PlacedWord[] {

@@ -1,6 +1,7 @@
 import { around, heightOf, near } from '../reading/area';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Word } from '../reading/lines';
+import { runsLeft } from '../reading/right-to-left';
 import type { PlacedWord, TextLine } from '../reading/text-lines';
 import { fittedText } from './fitted-text';
 import { blankWidth } from './letter-widths';
@@ -16,6 +17,8 @@ export interface Place {
 export interface LaidParagraph {
   words: PlacedWord[];
   align: Paragraph['align'];
+  /** Whether it is read from the right. */
+  isLeftward: boolean;
   /** What the program itself writes before the first line. */
   sign: Word | undefined;
   /** How far its lines stand from the sides of the column, and its first line from the others. */
@@ -67,6 +70,7 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   const laid = {
     words,
     align,
+    isLeftward: words.filter(({ text }) => runsLeft(text)).length > words.length / 2,
     sign: undefined,
     ...sidesOf(paragraph, place, end),
     before: Math.max(0, room - pitch),

@@ -4,6 +4,7 @@ import type { Picture } from '../pdfium';
 import { imageOf } from '../pictures/drawing';
 import { packed } from '../pictures/figure-pictures';
 import type { FigurePicture, PackedPicture } from '../pictures/figure-pictures';
+import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
@@ -27,6 +28,7 @@ export interface PackedPage {
 interface Wanted {
   content: PageContent;
   index: number;
+  faults?: readonly Area[];
 }
 
 /** One page is read while the pictures of the others are packed. */
@@ -34,12 +36,12 @@ const AT_ONCE = 4;
 
 export function packedPages(pages: readonly Wanted[], usePage: UsePage, writer: Writer): Promise<PackedPage[]> {
   const packer = new Packer();
-  return mapAtOnce(pages, AT_ONCE, ({ content, index }) => {
+  return mapAtOnce(pages, AT_ONCE, ({ content, index, faults = [] }) => {
     const read = content.words.filter((word) => word.isRead);
     // A photograph may show some words as well.
     return read.length > content.words.length / 2
-      ? scannedPage(content, (use) => usePage(index, use), writer)
-      : packer.pack(usePage(index, (page) => readPlaced(page, content, writer)));
+      ? scannedPage(content, (use) => usePage(index, use), { ...writer, faults })
+      : packer.pack(usePage(index, (page) => readPlaced(page, content, { ...writer, faults })));
   });
 }
 

@@ -60,6 +60,8 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
   const sample = (): Picture => withShadows(layers, () => page.render(dpiFor(SAMPLE_SIDE), { gray: true }));
   const dpi = dpiFor(GROUND_SIDE);
   const draw = (part?: Area): Picture => withShadows(layers, () => page.render(dpi, { part }));
+  // Their lines didn't look as the page does either.
+  const isLost = (ink: Area): boolean => (writer.faults ?? []).filter((fault) => holds(fault, ink)).length > 1;
   const whole = sample();
   const rest = without([...texts.keys(), ...layers.shadows.keys()], sample);
   const scale = whole.width / width;
@@ -69,6 +71,7 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
     const thing = byHandle.get(object);
     const part = thing && upright.toArea(shownPart(thing));
     if (part && !letters.every(({ ink }) => holds(part, upright.toArea(ink)))) return false;
+    if (letters.some(({ ink }) => isLost(upright.toArea(ink)))) return false;
     const seen = letters.filter((letter) => differs(whole, rest, letter, upright, scale));
     return seen.length >= MIN_SEEN * letters.length;
   });

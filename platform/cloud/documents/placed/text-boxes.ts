@@ -1,5 +1,6 @@
-import { heightOf, near, runsOf } from '../reading/area';
+import { around, heightOf, holds, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
 import { documentTree } from '../reading/document-tree';
 import { linesOf } from '../reading/lines';
@@ -20,13 +21,15 @@ const FLUSH = 3;
 export interface Writer {
   hasTables: boolean;
   wordsOf?(words: readonly Word[]): Word[];
+  /** Boxes that didn't look as the page does: each of their lines gets one of its own. */
+  faults?: readonly Area[];
 }
 
 /** These words of a page in boxes, where they stood. */
 export function textBoxesOf(
   words: readonly Word[],
   content: PageContent,
-  { hasTables, wordsOf = (own) => [...own] }: Writer,
+  { hasTables, wordsOf = (own) => [...own], faults = [] }: Writer,
 ): TextBox[] {
   const boxesIn = (blocks: readonly Block[]): TextBox[] =>
     runsOf(blocks.flatMap(textsIn), isNext).flatMap((run): TextBox[] => {
@@ -36,15 +39,22 @@ export function textBoxesOf(
           ? [[block]]
           : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => boxesIn(cell.blocks)));
       // What stands on a figure are labels.
-      if (block?.kind === 'figure')
-        return linesOf(block.words).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
+      if (block?.kind === 'figure') return labelsOf(block.words);
       // A drawn bullet stays in the picture.
       const texts = run.flatMap((text) => (text.kind === 'paragraph' ? { ...text, hasBullet: false } : []));
       return texts.length > 0 ? [texts] : [];
     });
   const { pages } = documentTree([{ ...content, words: wordsOf(words), turned: [] }]);
-  return pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks)));
+  return pages
+    .flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks)))
+    .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? labelsOf(wordsIn(box)) : [box]));
 }
+
+/** Each text of a line by itself. */
+const labelsOf = (words: readonly Word[]): TextBox[] =>
+  linesOf(words.map((word) => ({ ...word, tab: undefined }))).flatMap(({ parts }) =>
+    parts.map((part) => paragraphsOf(part.words)),
+  );
 
 /** What stands apart in a line, and higher or lower than the others, is a text of its own. */
 function textsIn(block: Block): Block[] {

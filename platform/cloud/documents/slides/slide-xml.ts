@@ -8,7 +8,6 @@ import { widthOf } from '../reading/area';
 import type { Font, Word } from '../reading/lines';
 import { runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
-import { runsLeft } from '../reading/right-to-left';
 import { isBullet } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { movedArea } from './slide-size';
@@ -49,9 +48,9 @@ export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
 
 function paragraphXml(paragraph: Paragraph, column: Place, { scale }: PagePlace): string {
   const laid = laidParagraph(paragraph, column, { signOf, isFixed: true });
-  const { words, align, sign, left, first, tabs, before, pitch } = laid;
+  const { words, align, isLeftward, sign, left, first, tabs, before, pitch } = laid;
   const indents = `marL="${emu(Math.max(0, left) * scale)}" indent="${emu(first * scale)}"`;
-  const look = `algn="${ALIGN[align]}"${words.some(({ text }) => runsLeft(text)) ? ' rtl="1"' : ''}`;
+  const look = `algn="${ALIGN[align]}"${isLeftward ? ' rtl="1"' : ''}`;
   const distances = `<a:lnSpc><a:spcPts val="${hundredths(pitch * scale)}"/></a:lnSpc><a:spcBef><a:spcPts val="${hundredths(before * scale)}"/></a:spcBef>`;
   const stops = tabs.map(({ at, isAtRight }) => `<a:tab pos="${emu(at * scale)}" algn="${isAtRight ? 'r' : 'l'}"/>`);
   const places = stops.length > 0 ? `<a:tabLst>${stops.join('')}</a:tabLst>` : '';

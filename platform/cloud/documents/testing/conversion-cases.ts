@@ -641,10 +641,14 @@ export const CONVERSION_CASES: MethodCase[] = [
 function survey(): Promise<Buffer> {
   const filling = Array.from(
     { length: 48 },
-    () => 'that is due for this year was paid in time by the owners of the ships in the harbour, and all',
+    () => 'that is due for this year was paid in time by the owners of all ships which lie in the harbour, and so all',
   );
-  const start =
-    'In spring, the survey of the quay, which had been put off twice because of the weather, was led by the har-';
+  const [first, second, last, next] = [
+    'In spring, the survey of the quay, which had been put off twice because of the weather, was led by the har-',
+    'bour master. In the same year, the large crane went to the other side of the quay, where it stood before, and all',
+    'that is due for the next year will be paid by then as well. The sentence with which the first page ends on',
+    'the next one is as long as the others, and it says that the owners of the ships in the harbour know it, and all',
+  ];
   const page = (lines: readonly string[]) => ({
     texts: textRows(
       [50],
@@ -653,8 +657,5 @@ function survey(): Promise<Buffer> {
       12,
     ),
   });
-  return drawnDocument([
-    page([start, 'bour master. In the same year, all', ...filling, 'of what begins on the first page ends on']),
-    page(['the next one, all', ...filling]),
-  ]);
+  return drawnDocument([page([first, second, ...filling, last]), page([next, ...filling])]);
 }

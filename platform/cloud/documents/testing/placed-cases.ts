@@ -214,7 +214,7 @@ export const PLACED_CASES: MethodCase[] = [
           grounds: [[0, 0, 595, 60]],
           texts: [
             [50, 112, 'All dues are due in spring, as one can read at www.harbour-'],
-            [50, 124, 'office.example, where all ships that came in are regis-'],
+            [50, 124, 'office.example, where all the ships that came in are regis-'],
             [50, 136, 'tered, with their masters.'],
             [50, 200, 'Anchor wine', 12],
             [117, 196, '2', 7],

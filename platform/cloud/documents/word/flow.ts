@@ -1,6 +1,6 @@
 import { around, near } from '../reading/area';
 import type { Area } from '../reading/area';
-import { figuresIn, wordsIn } from '../reading/blocks';
+import { wordsIn } from '../reading/blocks';
 import type { Block, Line } from '../reading/blocks';
 import type { DocumentTree, PageTree } from '../reading/document-tree';
 import type { Paragraph } from '../reading/paragraphs';
@@ -21,20 +21,21 @@ export interface Section {
   blocks: PlacedBlock[];
 }
 
-/** In words: more of them on a figure are no labels. */
-const MOST_LABELS = 60;
-
 /**
  * The pages on which all stands below each other; each begins a section, unless a table goes on there, or a sentence that
  * isn't `torn`.
  */
-export function flowOf({ pages, frames: { frames, top } }: DocumentTree, torn: ReadonlySet<number>): Section[] {
+export function flowOf(
+  { pages, frames: { frames, top } }: DocumentTree,
+  torn: ReadonlySet<number>,
+  placed: Pick<ReadonlySet<number>, 'has'>,
+): Section[] {
   const sections: Section[] = [];
   pages.forEach((page, index) => {
     const [last, frame] = [sections.at(-1), frames[index]];
     const isNext = last?.lastPage === index - 1;
     const before = isNext && hasSameHead(page, pages[index - 1]) ? last : undefined;
-    if (!frame || !flows(page) || (page.isContinued && !before)) {
+    if (!frame || placed.has(index) || !flows(page) || (page.isContinued && !before)) {
       // The rest of a table takes all of it along.
       if (page.isContinued && isNext) sections.pop();
       return;
@@ -67,10 +68,7 @@ const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: 
 
 function flows({ parts }: PageTree): boolean {
   const blocks = parts.flat(2).flatMap((column) => column.blocks);
-  return (
-    blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block))) &&
-    figuresIn(blocks).every(({ words }) => words.length <= MOST_LABELS)
-  );
+  return blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block)));
 }
 
 /** What is drawn behind a text wouldn't move with it. */

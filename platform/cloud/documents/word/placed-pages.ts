@@ -1,10 +1,10 @@
 import { packedPages } from '../placed/packed-pages';
 import type { PackedPage } from '../placed/packed-pages';
 import { holds } from '../reading/area';
+import type { Area } from '../reading/area';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
 import type { UsePage } from '../reading/read-document';
-import type { Section } from './flow';
 
 /** A page whose texts stand in boxes, on pictures of all else that it shows. */
 export interface PlacedPage extends PackedPage {
@@ -12,15 +12,17 @@ export interface PlacedPage extends PackedPage {
   drawn: string;
 }
 
-/** The pages that are in no section, by their index. */
+/** These pages, by their index. */
 export async function placedPages(
   { pages: all }: DocumentTree,
-  sections: readonly Section[],
+  indices: readonly number[],
   usePage: UsePage,
+  faults: ReadonlyMap<number, readonly Area[]>,
 ): Promise<Map<number, PlacedPage>> {
-  const isPlaced = (_: unknown, index: number): boolean =>
-    !sections.some(({ page, lastPage }) => page <= index && index <= lastPage);
-  const wanted = all.map(({ content }, index) => ({ content, index })).filter(isPlaced);
+  const wanted = indices.flatMap((index) => {
+    const page = all[index];
+    return page ? { content: page.content, index, faults: faults.get(index) ?? [] } : [];
+  });
   const pages = await packedPages(wanted, usePage, { hasTables: true });
   return new Map(
     wanted.map(({ content, index }, at) => {

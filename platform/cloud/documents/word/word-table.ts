@@ -21,6 +21,8 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
   const margin = marginOf(table);
+  const isLong = rows.some(({ y0 }, index) => y0 < (rows[index - 1]?.y0 ?? 0));
+  const hasHead = isLong ? !table.hasHeadOnce : rows.length > 1 && rows.slice(0, 1).every(isHead);
   /** Where the last row ends in Word: one that is lower than its text makes room for it, which those below give back. */
   let end = -Infinity;
   return new WordTable({
@@ -47,7 +49,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       });
       return new TableRow({
         cantSplit: true,
-        tableHeader: index === 0 && rows.length > 1 && !table.hasHeadOnce && isHead(row),
+        tableHeader: index === 0 && hasHead,
         height: { value: twips(Math.max(0, row.y1 - y0)), rule: HeightRule.ATLEAST },
         children,
       });

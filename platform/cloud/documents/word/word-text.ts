@@ -109,7 +109,7 @@ export function wordParagraph(
   contentOf?: Content,
 ): WordParagraph {
   const laid = laidParagraph(paragraph, place, { signOf: ({ text }) => bulletOf(text), hyphen: SOFT_HYPHEN });
-  const { words, align, sign, left, right, first, tabs, before, pitch, natural } = laid;
+  const { words, align, isLeftward, sign, left, right, first, tabs, before, pitch, natural } = laid;
   const heading = sign
     ? undefined
     : HEADINGS[headings.indexOf(Math.round(sizeOf(paragraph.lines.flatMap((line) => line.words))))];
@@ -132,7 +132,7 @@ export function wordParagraph(
     // Pages end where they did.
     widowControl: false,
     ...(last && { run: { size: halvesOf(last.size), font: last.font.family } }),
-    ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
+    ...(isLeftward && { bidirectional: true }),
     ...(sign && { numbering: { reference: sign.text, level: 0 } }),
     ...(heading && { heading, keepNext: true }),
   });

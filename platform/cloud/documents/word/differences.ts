@@ -1,0 +1,80 @@
+import type { Picture } from '../pdfium';
+import { near } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { Word } from '../reading/lines';
+
+/** What a person sees of a page. */
+export interface Look {
+  words: readonly Word[];
+  /** In gray, with a dot for each point. */
+  picture: Picture;
+}
+
+/** In points: nobody sees that something has moved by less. */
+const [ASIDE, DOWN] = [8, 6];
+/** A word that begins and ends where another did is the same. */
+const SAME = 2;
+/** How much lighter or darker a place is that looks different, and that as a share of what is drawn around it. */
+const [LEAST_CHANGE, LEAST_SHARE] = [10, 0.75];
+
+/** The words that stand elsewhere in a print of their page, or nowhere. */
+export const movedWords = (words: readonly Word[], printed: readonly Word[], down = DOWN): Word[] =>
+  words.filter(
+    (word) =>
+      // What fills a line is as good with more dots or fewer.
+      /[\p{L}\p{N}]/u.test(word.text) &&
+      !printed.some(
+        (other) =>
+          near(other.base ?? other.y1, word.base ?? word.y1, down) &&
+          other.x0 < word.x1 &&
+          other.x1 > word.x0 &&
+          (isSame(word, other) || (near(other.x0, word.x0, SAME) && near(other.x1, word.x1, SAME))),
+      ),
+  );
+
+/** Programs part some words differently, and write some in another order. */
+const isSame = (word: Word, other: Word): boolean =>
+  (other.text.includes(word.text) || word.text.includes(other.text)) &&
+  (near(other.x0, word.x0, ASIDE) || near(other.x1, word.x1, ASIDE));
+
+/** The dots that show something in one picture of which the other shows nothing around there; letters may look different. */
+export function otherDots(page: Picture, print: Picture): Area[] {
+  const [own, others] = [page, print].map((picture) => ({ ...picture, ...reachOf(picture) })) as [Reach, Reach];
+  const found: Area[] = [];
+  for (let y = 0; y < Math.min(page.height, print.height); y += 1)
+    for (let x = 0; x < Math.min(page.width, print.width); x += 1)
+      if (isOther(own, others, x, y) || isOther(others, own, x, y)) found.push({ x0: x, y0: y, x1: x + 1, y1: y + 1 });
+  return found;
+}
+
+interface Reach extends Picture {
+  /** Of all dots around each of them. */
+  darkest: Uint8Array;
+  lightest: Uint8Array;
+}
+
+function isOther(a: Reach, b: Reach, x: number, y: number): boolean {
+  const [value, at, there] = [a.data[y * a.stride + x] ?? 0, y * a.width + x, y * b.width + x];
+  const change = Math.max((b.darkest[there] ?? 0) - value, value - (b.lightest[there] ?? 0));
+  return change > LEAST_CHANGE + LEAST_SHARE * ((a.lightest[at] ?? 0) - (a.darkest[at] ?? 0));
+}
+
+function reachOf({ data, width, height, stride }: Picture): Pick<Reach, 'darkest' | 'lightest'> {
+  const dots = new Uint8Array(width * height);
+  for (let y = 0; y < height; y += 1) dots.set(data.subarray(y * stride, y * stride + width), y * width);
+  const spread = (from: Uint8Array, step: number, length: number, pick: (a: number, b: number) => number) => {
+    const result = from.slice();
+    for (let at = 0; at < from.length; at += 1) {
+      const place = Math.floor(at / step) % length;
+      const [first, last] = [Math.max(-DOWN, -place), Math.min(DOWN, length - 1 - place)];
+      let value = from[at] ?? 0;
+      for (let by = first; by <= last; by += 1) value = pick(value, from[at + by * step] ?? 0);
+      result[at] = value;
+    }
+    return result;
+  };
+  const [darkest, lightest] = [Math.min, Math.max].map((pick) =>
+    spread(spread(dots, 1, width, pick), width, height, pick),
+  ) as [Uint8Array, Uint8Array];
+  return { darkest, lightest };
+}

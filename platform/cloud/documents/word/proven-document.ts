@@ -1,0 +1,172 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { printOffice } from '../conversion/office';
+import { withDocument } from '../pdfium';
+import type { PdfPage, Picture } from '../pdfium';
+import { treeFigures } from '../pictures/figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
+import { around, holds } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { Figure } from '../reading/blocks';
+import type { DocumentTree } from '../reading/document-tree';
+import type { Word } from '../reading/lines';
+import { readPage } from '../reading/page-content';
+import type { UsePage } from '../reading/read-document';
+import { movedWords, otherDots } from './differences';
+import type { Look } from './differences';
+import { flowOf } from './flow';
+import type { Section } from './flow';
+import { placedPages } from './placed-pages';
+import type { PlacedPage } from './placed-pages';
+import { wordDocument } from './word-document';
+
+/** The share of words that stand elsewhere, and the dots that look different, on a page whose text flows. */
+const [MOST_MOVED, MOST_DOTS] = [0.04, 60];
+/** The same for a box. */
+const MOST_BESIDE = 20;
+/** In points: text that goes on over several pages may break a few lines earlier or later. */
+const MOST_SHIFTED = 36;
+const MOST_PRINTS = 3;
+
+/**
+ * The document in the finest form that a print of it proves: text that flows, also from one page to the next; else texts and
+ * tables in boxes, where they stood; else their lines in boxes of their own; else a picture of them.
+ */
+export async function provenDocument(tree: DocumentTree, usePage: UsePage, limitMs: number): Promise<Buffer> {
+  const draft = new Draft(tree, usePage);
+  // A print that goes on ends with the request.
+  const late = wait(limitMs, undefined, { ref: false }).then(() => Promise.reject(new Error('It took too long.')));
+  late.catch(() => undefined);
+  for (let prints = 0; prints < MOST_PRINTS; prints += 1) {
+    const document = await draft.write();
+    try {
+      if (!(await Promise.race([draft.amend(document), late]))) return document;
+    } catch (error) {
+      console.error('cloud: a Word document could not be printed to compare it with its pages:', error);
+      if (prints === 0) draft.placeAll();
+      break;
+    }
+  }
+  return draft.write();
+}
+
+class Draft {
+  /** The pages that begin with the rest of a sentence which stays there. */
+  readonly #torn = new Set<number>();
+  /** By the index of a page that doesn't flow, where its boxes looked otherwise in a print. */
+  readonly #faults = new Map<number, Area[]>();
+  readonly #placed = new Map<number, PlacedPage>();
+  #sections: Section[] = [];
+  #figures: Map<Figure, FigurePicture> | undefined;
+
+  constructor(
+    private readonly tree: DocumentTree,
+    private readonly usePage: UsePage,
+  ) {}
+
+  placeAll(): void {
+    this.tree.pages.forEach((_, index) => this.#place(index));
+  }
+
+  async write(): Promise<Buffer> {
+    const { tree, usePage } = this;
+    this.#sections = flowOf(tree, this.#torn, this.#faults);
+    const flowing = new Set(this.#sections.flatMap(pagesOf));
+    const wanted = [...tree.pages.keys()].filter((index) => !flowing.has(index) && !this.#placed.has(index));
+    for (const index of wanted) this.#place(index);
+    for (const [index, page] of await placedPages(tree, wanted, usePage, this.#faults)) this.#placed.set(index, page);
+    const illustrated = tree.pages.map((page, index) => (flowing.has(index) ? page : undefined));
+    this.#figures ??= await treeFigures(illustrated, usePage);
+    return wordDocument(tree, this.#sections, this.#figures, this.#placed);
+  }
+
+  /** Whether the print shows something otherwise, for which the next draft has a plainer form. */
+  async amend(document: Buffer): Promise<boolean> {
+    const path = join(tmpdir(), 'draft');
+    await writeFile(path, document);
+    const prints = withDocument(await readFile(await printOffice(path, '.docx')), (print) =>
+      Array.from({ length: print.pageCount }, (_, index) => print.page(index, lookOf)),
+    );
+    const found = this.#differences(prints);
+    const extra = Math.max(0, prints.length - found.length);
+    const wrong = this.#sections.filter((section) => {
+      const isWhole = found[section.page]?.late === (found[section.lastPage + 1]?.late ?? extra);
+      const isElsewhere = (index: number): boolean => {
+        const { share = 1, dots = [] } = found[index] ?? {};
+        return share > MOST_MOVED || dots.length > MOST_DOTS;
+      };
+      return !isWhole || pagesOf(section).some(isElsewhere);
+    });
+    for (const section of wrong) {
+      const joined = pagesOf(section).filter(
+        (index) => index > section.page && !this.#torn.has(index) && !this.tree.pages[index]?.isContinued,
+      );
+      for (const index of joined) this.#torn.add(index);
+      if (joined.length === 0) for (const index of pagesOf(section)) this.#place(index);
+    }
+    const before = this.#placed.size;
+    for (const [index, { boxes }] of this.#placed) {
+      const { moved = [], dots = [] } = found[index] ?? {};
+      const isElsewhere = (area: Area): boolean =>
+        moved.some((word) => holds(area, word)) || dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
+      const areas = boxes.map(around).filter(isElsewhere);
+      if (areas.length === 0) continue;
+      this.#faults.get(index)?.push(...areas);
+      this.#placed.delete(index);
+    }
+    return wrong.length > 0 || this.#placed.size < before;
+  }
+
+  /** What each page shows that its print doesn't, and how many more pages than before the prints have had until there. */
+  #differences(prints: readonly Look[]): Difference[] {
+    const { pages } = this.tree;
+    let late = 0;
+    return pages.map(({ content }, index) => {
+      const words = this.#placed.get(index)?.words ?? content.words;
+      const goesOn = this.#sections.some(({ page, lastPage }) => page < lastPage && page <= index && index <= lastPage);
+      const found = Array.from({ length: Math.max(1, prints.length - pages.length - late + 1) }, (_, more) => {
+        const at = index + late + more;
+        const moved = goesOn
+          ? movedWords(words, this.#around(prints, at), MOST_SHIFTED)
+          : movedWords(words, prints[at]?.words ?? []);
+        return { late: late + more, moved, print: prints[at] };
+      });
+      const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
+      ({ late } = best);
+      const { turns } = content.upright;
+      const picture = this.usePage(index, (page) => draw(page, (turns - page.rotation + 4) % 4));
+      const dots = best.print && !goesOn ? otherDots(picture, best.print.picture) : [];
+      return { ...best, dots, share: best.moved.length / Math.max(1, words.length) };
+    });
+  }
+
+  /** The words of a print, with those before and after them as if they stood on the same page. */
+  #around(prints: readonly Look[], index: number): Word[] {
+    const { top, bottom } = this.tree.frames;
+    return [-1, 0, 1].flatMap((page) => {
+      const by = page * (bottom - top);
+      const words = prints[index + page]?.words ?? [];
+      return words.map(({ base, ...word }) => ({ ...word, base: (base ?? word.y1) + by }));
+    });
+  }
+
+  #place(index: number): void {
+    if (!this.#faults.has(index)) this.#faults.set(index, []);
+  }
+}
+
+interface Difference {
+  late: number;
+  moved: readonly Word[];
+  share: number;
+  dots: readonly Area[];
+}
+
+const pagesOf = ({ page, lastPage }: Section): number[] =>
+  Array.from({ length: lastPage - page + 1 }, (_, at) => page + at);
+
+const draw = (page: PdfPage, turns = 0): Picture => page.render(72, { gray: true, turns });
+
+const lookOf = (page: PdfPage): Look => ({ words: readPage(page).words, picture: draw(page) });
