@@ -1,5 +1,5 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf, runsOf } from '../reading/area';
+import { around, heightOf, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block, Figure, Row, Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
@@ -12,6 +12,9 @@ import { valuesIn } from './values';
 
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
+
+/** In points: how far the lines of one row may be off. */
+const STEP = 3;
 
 /** A table with columns of its own, or a text or a picture, which has none. */
 export interface Part extends Pick<Area, 'y0' | 'y1'> {
@@ -33,7 +36,7 @@ export class PartMaker {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
       // Names with their amounts may stand in no table.
-      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
+      const list = this.#cells(tableOf([linesOf(run)]));
       if (hasValue(list) || (list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length)))
         return [list];
       return run.flatMap((own) => {
@@ -48,7 +51,11 @@ export class PartMaker {
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
       const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
-      return part && (!table.isLayout || hasValue(part)) ? [part] : row.cells.flatMap(({ blocks }) => this.of(blocks));
+      if (part && (!table.isLayout || hasValue(part))) return [part];
+      const sides = row.cells.map(({ blocks }) => blocks).filter(({ length }) => length > 0);
+      return runsOf(sides, keepsStep).flatMap((run) =>
+        run.length > 1 ? [this.#cells(tableOf(run.map(linesOf)))] : run.flatMap((blocks) => this.of(blocks)),
+      );
     });
   }
 
@@ -78,12 +85,38 @@ const hasValue = ({ rows }: Part): boolean => rows.some((row) => row.some(({ val
 const isParted = (block: Block): block is Paragraph =>
   block.kind === 'paragraph' && block.lines.every(({ words }) => textsApart(words).length > 1);
 
-/** Its lines as those of a table. */
-const rowsOf = (text: Paragraph): Row[] =>
-  text.lines.map((line) => ({
+/** Each line as a text of its own. */
+const linesOf = (blocks: readonly Block[]): Paragraph[] =>
+  blocks.flatMap((text) =>
+    text.kind === 'paragraph' ? text.lines.map((line) => ({ ...text, ...around([line]), lines: [line] })) : [],
+  );
+
+/** Whether texts beside each other have the same lines, as names and their amounts do. */
+const keepsStep = (side: readonly Block[], last: readonly Block[]): boolean => {
+  const [lines, others] = [linesOf(side), linesOf(last)];
+  const isBeside = ({ y1 }: Area, at: number): boolean => near(y1, others[at]?.y1 ?? Infinity, STEP);
+  return (
+    [...side, ...last].every(({ kind }) => kind === 'paragraph') &&
+    lines.length === others.length &&
+    lines.length > 1 &&
+    lines.every(isBeside)
+  );
+};
+
+/** Texts below each other in each column, as many in all of them. */
+const tableOf = (columns: readonly Paragraph[][]): Pick<Table, 'columns' | 'rows'> => ({
+  columns: columns.map((texts) => around(texts).x0),
+  rows: (columns[0] ?? []).map((line, at) => ({
     ...line,
-    cells: [{ column: 0, columns: 1, rows: 1, strokes: {}, blocks: [{ ...text, lines: [line] }] }],
-  }));
+    cells: columns.map((texts, column) => ({
+      column,
+      columns: 1,
+      rows: 1,
+      strokes: {},
+      blocks: texts.slice(at, at + 1),
+    })),
+  })),
+});
 
 /** Whether a row holds more than cells of Excel can. */
 const isLoose = ({ cells }: Row, { isLayout, columns, rows }: Table): boolean =>
