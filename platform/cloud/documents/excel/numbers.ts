@@ -16,7 +16,7 @@ export interface Notation {
 const REFERENCE = /^(?:\D?\d{12,}\D?|\+\d{7,})$/;
 
 /** The share of numbers that begin with a zero in a column of references; a single one may be the column's name. */
-const CODES = 0.1;
+const CODES = 0.05;
 
 /** Behind a number. */
 const UNIT = /(?<=^[^\p{L}]*\d)\s\p{L}{1,6}[.²³]?$/u;

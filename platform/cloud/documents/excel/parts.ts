@@ -36,7 +36,7 @@ export class PartMaker {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
       // Names with their amounts may stand in no table.
-      const list = this.#cells(tableOf([linesOf(run)]));
+      const list = this.#cells(tableOf([linesOf(run.filter(isParted))]));
       if (hasValue(list) || (list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length)))
         return [list];
       return run.flatMap((own) => {

@@ -62,7 +62,7 @@ function readBy(text: string, decimalSign: DecimalSign): WrittenNumber | undefin
 
 /** “12.50” may be a time or a day, and tells nothing; “0.420” and “1334.764” have no thousands. */
 const WITH_POINT =
-  /(?<![\d.,])(?:\d{1,3}(?:,\d{3}){2,}|(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d|\d+\.[6-9]\d|(?:0|\d{4,})\.\d+)(?![\d.,])/g;
+  /(?<![\d.,])(?:\d{1,3}(?:,\d{3}){2,}|(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d|\d+\.[6-9]\d|(?:0|\d{4,})\.\d+|\d{1,3},\d{3}\n[1-9]\d\d\n\d{1,3},\d{3})(?![\d.,])/g;
 const WITH_COMMA = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d+(?:\.\d{3})*,\d{1,2}|(?:0|\d{4,}),\d+)(?![\d.,])/g;
 /** If all that have a point look so, they may be thousands in any language, or measured to three places. */
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/g;
@@ -72,15 +72,21 @@ const LEAST_GROUPED = 5;
 const COUNTED = /(?<![\d.,])\d{1,3}\.\d{3}\n[1-9]\d\d\n\d{1,3}\.\d{3}(?![\d.,])/;
 /** Where these are written, so is the point. */
 const LANGUAGES = /\bthe\b|\p{Script=Han}/iu;
+/** Words of the languages that write the comma; one alone may be part of a name. */
+const COMMA_WORDS =
+  /\b(?:d(?:er|ie|as)|und|mit|für|de[ls]?|du|l[aeo]s?|el|et|que|por|para|pour|d[io]|della|il|per|van|het|een|voor|och|att|för|og|til|som)\b/gu;
+const LEAST_WORDS = 3;
 
 /** By the amounts that can only be read in one way, and by the language; undefined where both signs may be meant. */
 export function decimalSignOf(texts: readonly string[]): DecimalSign | undefined {
   const text = texts.join('\n');
   const grouped = text.match(GROUPED)?.length ?? 0;
-  const commas = text.match(WITH_COMMA)?.length ?? 0;
+  const hasPoint = LANGUAGES.test(text);
+  const hasComma = !hasPoint && new Set(text.match(COMMA_WORDS)).size >= LEAST_WORDS;
+  const commas = (text.match(WITH_COMMA)?.length ?? 0) + Number(hasComma);
   if (grouped >= LEAST_GROUPED && grouped === text.match(PARTED)?.length)
     return commas > 0 || COUNTED.test(text) ? ',' : undefined;
-  const points = (text.match(WITH_POINT)?.length ?? 0) + Number(LANGUAGES.test(text));
+  const points = (text.match(WITH_POINT)?.length ?? 0) + Number(hasPoint);
   if (commas > 2 * points) return ',';
   return points > 2 * commas ? '.' : undefined;
 }
