@@ -19,9 +19,13 @@ export function withAccents(characters: readonly Character[]): Character[] {
     const mark = MARKS.get(accent.text);
     if (!mark) return;
     const near = characters.slice(Math.max(0, at - REACH), at + REACH + 1);
-    const letter = near.find((other) => /^\p{L}$/u.test(other.text) && isOver(accent, other));
-    const text = letter && (letter.text.replace('ı', 'i') + mark).normalize('NFC');
-    if (!letter || text?.length !== 1) return;
+    // The letter in the line above may be as close.
+    const [found] = near
+      .map((letter) => ({ letter, text: withMark(letter.text, mark), distance: distanceTo(accent, letter) }))
+      .filter(({ text, distance }) => text && distance < Infinity)
+      .sort((a, b) => a.distance - b.distance);
+    if (!found) return;
+    const { letter, text } = found;
     changed.set(letter, { ...letter, text }).set(accent, undefined);
     // The library takes the ways to the accent and back for blanks, or for the end of a line.
     const isLetter = ({ text: sign }: Character): boolean => sign.trim() !== '' && sign !== accent.text;
@@ -41,15 +45,22 @@ export function withAccents(characters: readonly Character[]): Character[] {
   return characters.flatMap((character) => (changed.has(character) ? (changed.get(character) ?? []) : character));
 }
 
+/** Both as one letter; empty where there is none. */
+function withMark(letter: string, mark: string): string {
+  const text = /^\p{L}$/u.test(letter) ? (letter.replace('ı', 'i') + mark).normalize('NFC') : '';
+  return text.length === 1 ? text : '';
+}
+
 const heightOf = ([, bottom, , top]: Box): number => top - bottom;
 
 const isBeside = (a: Box, b: Box): boolean =>
   b[0] - a[2] < 0.15 * heightOf(b) && b[2] > a[0] && Math.abs(b[1] - a[1]) < 0.5 * heightOf(b);
 
-/** Whether they share their middle, and the accent is no higher than a letter away. */
-function isOver({ ink, angle }: Character, letter: Character): boolean {
+/** How far up or down a letter is that shares its middle with the accent; infinite where it's further away than a letter. */
+function distanceTo({ ink, angle }: Character, letter: Character): number {
   const [[left, bottom, right, top], [l, b, r, t]] = [ink, letter.ink];
   const [x, y] = [(left + right - l - r) / 2, (bottom + top - b - t) / 2];
-  const [along, up] = [x * Math.cos(angle) + y * Math.sin(angle), y * Math.cos(angle) - x * Math.sin(angle)];
-  return Math.abs(along) < 0.15 * heightOf(letter.box) && Math.abs(up) < 0.7 * heightOf(letter.box);
+  const along = x * Math.cos(angle) + y * Math.sin(angle);
+  const up = Math.abs(y * Math.cos(angle) - x * Math.sin(angle));
+  return Math.abs(along) < 0.15 * heightOf(letter.box) && up < 0.7 * heightOf(letter.box) ? up : Infinity;
 }
