@@ -2,7 +2,7 @@ import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './a
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
-import { isRunning } from './steps';
+import { goesOn, isRunning } from './steps';
 import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
@@ -18,7 +18,10 @@ export interface Paragraph extends Area {
 const MAX_SIGN = 7;
 
 /** Of a first line, in letter sizes. */
-const MAX_INDENT = 3;
+const MAX_INDENT = 4;
+
+/** Of the width that a sentence takes: a short word may have had room in its line. */
+const LEAST_FULL = 0.85;
 
 type Sides = Pick<Area, 'x0' | 'x1'>;
 
@@ -93,19 +96,19 @@ const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font
 /** A line that had room for the next word was meant to end there. */
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
   const paragraphs: TextLine[][] = [];
-  const { x1 } = around(block);
+  const { x0, x1 } = around(block);
   /** A sentence shows that it goes on, also where nothing else tells how wide its lines are. */
   const isRest = (line: TextLine, last: TextLine): boolean =>
-    last.words.length > 2 &&
     /^\P{L}{0,2}\p{Ll}[\p{L}’'-]*\P{L}?$/u.test(line.words[0]?.text ?? '') &&
-    isFull(last, line, x1);
+    /[\p{L}\p{N},)”"-]$/u.test(last.words.at(-1)?.text ?? '') &&
+    goesOn(last, line, x0 + LEAST_FULL * (x1 - x0));
   block.forEach((line, index) => {
     const paragraph = paragraphs.at(-1) ?? [];
     const last = paragraph.at(-1);
     const begins =
       !last ||
       !(isFull(last, line, right) || isRest(line, last)) ||
-      isElsewhere(line, paragraph, block[index + 1]) ||
+      isElsewhere(line, paragraph, block[index + 1], isRest(line, last)) ||
       (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last) || isSibling(line, paragraph[0]))) ||
       hasBullet(line) ||
       hasTab(last, line);
@@ -162,12 +165,17 @@ const isFull = (line: TextLine, next: TextLine | undefined, right: number): bool
  * Whether a line begins further to the right or left than those before it. The first one may have done so, and where the
  * others hang, the next line shows it.
  */
-function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next: TextLine | undefined): boolean {
+function isElsewhere(
+  line: TextLine,
+  [first, second]: readonly TextLine[],
+  next: TextLine | undefined,
+  isRest: boolean,
+): boolean {
   const isNear = (a: TextLine, b: TextLine): boolean => near(a.x0, b.x0, sizeOf(line.words) * 0.8);
   if (!first || isNear(line, second ?? first)) return false;
   // No first line begins as far to the right as one that ends at the right side, and nothing stands before its bullet.
   if (first.x0 - line.x0 > (isBullet(first.words[0]) ? 0 : MAX_INDENT * sizeOf(line.words))) return true;
-  return !!second || (line.x0 > first.x0 && !isEntry(first) && !(next && isNear(line, next)));
+  return !!second || (line.x0 > first.x0 && !isEntry(first) && !isRest && !(next && isNear(line, next)));
 }
 
 /** Whether a line begins an entry of a list. */

@@ -37,7 +37,7 @@ const [ASCENT, DESCENT] = [0.92, 0.23];
 /** They follow their word without a blank, although they stand a little apart. */
 const NO_GAP = 0.15;
 
-const BULLET = /^(?:[•◦▪■□❍❑❒❖◆➔➢✓‣●○·∙*–-]|\uF0B7|\uF0A7)$/u;
+const BULLET = /^(?:[•◦▪■□❍❑❒❖◆➔➢✓‣●○·∙*−–-]|\uF0B7|\uF0A7)$/u;
 const NUMBER = /^\d{1,2}(?:\.\d{1,2})+$|^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5}|[IVX]{1,5})[.)]|\[\d{1,3}\])+$/u;
 
 export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.test(word.text);
