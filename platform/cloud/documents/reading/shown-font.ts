@@ -4,8 +4,12 @@ import type { Font } from './lines';
 
 /** What a font says of itself: bits of its flags. */
 const [SERIF, NOT_SYMBOLIC, ITALIC] = [0x02, 0x20, 0x40];
-/** So many different letters of one width are no chance. */
-const FEWEST = 4;
+/** What names say before any letter does, which may be too few or have serifs of their own, such as a capital “I”. */
+const [BOLD, PLAIN, EVEN] = [
+  /bold|black|heavy|demi|^(?:cm|ec|sf)(?:ss)?bx|-(?:bd|hv|medi(?!um))/i,
+  /sans|arial|helvet|gothic|^(?:cm|ec|sf)ss/i,
+  /courier|mono|typewriter|^(?:cm|ec|sf)(?:sl)?tt/i,
+];
 /** In letter sizes. */
 const SAME = 0.015;
 
@@ -42,15 +46,14 @@ export class ShownFont {
     // A few letters may not tell, and slanted ones have tails.
     const plain = family.flatMap((font) => font.#strokes?.isPlain ?? []);
     const isPlain =
-      // Some of these draw a capital “I” with serifs.
-      /sans|arial|helvet|gothic/i.test(this.name) ||
+      PLAIN.test(this.name) ||
       plain.includes(true) ||
       (plain.length === 0 &&
         (this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
-        !/times|rom|^(?:cm|ec|sf)(?!ss)/i.test(this.name));
+        !/times|rom|^(?:cm|ec|sf)/i.test(this.name));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
     return {
-      bold: this.isBolder || (strokes?.isBold ?? /bold|black|heavy|demi|^(?:cm|ec|sf)bx/i.test(this.name)),
+      bold: this.isBolder || BOLD.test(this.name) || strokes?.isBold === true,
       italic: strokes?.isSlanted === true || (this.flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
       ...((strokes?.areCapitals ?? /caps|csc|^sfcc/i.test(this.name)) && { hasSmallCapitals: true }),
       name: this.name,
@@ -63,17 +66,18 @@ export class ShownFont {
   }
 
   get #isEven(): boolean {
-    const widths = [...this.#letters].flatMap(([letter, part]) =>
-      part !== undefined && /[a-z]/i.test(letter) ? [widthIn(part, letter)] : [],
+    const [narrow = [], wide = []] = ['ijl', 'mwMW'].map((letters) =>
+      letters.split('').flatMap((letter) => {
+        const part = this.#letters.get(letter);
+        return part === undefined ? [] : [widthIn(part, letter)];
+      }),
     );
-    return widths.length < FEWEST
-      ? /courier|mono|typewriter/i.test(this.name)
-      : near(Math.max(...widths), Math.min(...widths), 0.01);
+    return EVEN.test(this.name) || (narrow.length > 0 && near(Math.min(...narrow), Math.max(...wide), 0.01));
   }
 }
 
 /** What the names of its styles begin with. */
-const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT|bold|ital|obli|regular|roman).*/i, '');
+const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT$|bold|ital|obli|regular|roman).*/i, '');
 
 /** Fonts that everybody has, or that look much like one of them. */
 const FAMILIES = [
