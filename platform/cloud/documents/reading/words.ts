@@ -68,11 +68,15 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const { size, angle } = letter;
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
-      const [before, gap, after] = [gaps[at - 1], gaps[at], gaps[at + 1]];
+      const gap = gaps[at];
+      // The points of “...” are one word.
+      const isAgain = character.text === '.' && drawn[at - 1]?.character.text === '.';
+      const others = isAgain ? [REACH] : [-2, -1, 1, 2].flatMap((by) => gaps[at + by] ?? []);
       const hasWhite =
-        last && written?.invented === false
-          ? hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size)
-          : (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, Math.min(before ?? after ?? 0, after ?? before ?? 0)));
+        (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, others.length > 0 ? Math.min(...others) : 0)) ||
+        (last &&
+          written?.invented === false &&
+          hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size));
       const blank = gap === undefined ? written : hasWhite ? (written ?? blankAt(character)) : undefined;
 
       const spelled = words.at(-1);
@@ -112,8 +116,8 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
 }
 
 /** Some programs write blanks that take no room, such as before the hyphen at the end of a line, or below other letters. */
-const hasRoom = (blank: Area, last: Area | undefined, next: number, size: number): boolean =>
-  next - blank.x0 > NO_ROOM * size && !(last && last.x1 - blank.x1 > NO_ROOM * size);
+const hasRoom = (blank: Area, last: Area, next: number, size: number): boolean =>
+  next - blank.x0 > NO_ROOM * size && last.x1 - blank.x1 < NO_ROOM * size;
 
 interface Drawn {
   character: Character;
