@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatOf, notationOf, numbersIn, quantitiesIn } from './numbers';
+import { formatOf, notationOf, numbersIn } from './numbers';
 
 /** What stands below each other on a paper, and what its cells hold: the sum is that of the paper, or the cell is a text. */
 it.each([
@@ -29,18 +29,4 @@ it.each([
 ])('shows %s as the paper does', (text, format) => {
   const [number] = numbersIn([{ text }], { decimalSign: ',', isAccount: true, dayOrder: undefined }).values();
   expect(number && formatOf(number)).toBe(format);
-});
-
-it.each([
-  ['quantities that have a price', ['14 KS 612,50 8.575,00', '1,5 l 9,80 14,70', '2 h 30,00 54,00'], [14, 1.5, 2]],
-  ['days of a statement', ['12 Jan 30,00 412,50', '3 May 12,00 400,50', '15 Feb 1,00 399,50'], []],
-  ['house numbers', ['2 A 1,00 3,00', '3 B 1,00 4,00'], []],
-])('takes numbers with a unit for %s', (_, lines, values) => {
-  const rows = lines.map((line) => {
-    const [count, unit, ...others] = line.split(' ');
-    return [`${count} ${unit}`, ...others].map((text, column) => ({ text, column }));
-  });
-  const notation = { decimalSign: ',', isAccount: true, dayOrder: undefined } as const;
-  const found = quantitiesIn(rows, numbersIn(rows.flat(), notation), notation);
-  expect(found.map(([, { value }]) => value)).toEqual(values);
 });

@@ -1,4 +1,3 @@
-import { near } from '../reading/area';
 import { CURRENCY_SIGN, decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign, WrittenNumber } from '../reading/numbers';
 import { dayOrderOf } from './dates';
@@ -17,10 +16,6 @@ const REFERENCE = /^(?:\D?\d{12,}\D?|\+\d{7,})$/;
 
 /** The share of numbers that begin with a zero in a column of references; a single one may be the column's name. */
 const CODES = 0.05;
-
-/** Behind a number. */
-const UNIT = /(?<=^[^\p{L}]*\d)\s\p{L}{1,6}[.²³]?$/u;
-const CENT = 0.011;
 
 export function notationOf(texts: readonly string[]): Notation {
   const decimalSign = decimalSignOf(texts);
@@ -50,29 +45,6 @@ export function numbersIn<Cell extends { text: string }>(
     return [[cell, isDebt ? { ...number, value: -number.value } : number] as const];
   });
   return new Map(numbers);
-}
-
-/** “12 pcs” is a quantity if prices make amounts of those in its column, twice at least; else it may be a day or a house. */
-export function quantitiesIn<Cell extends { text: string; column: number }>(
-  rows: readonly (readonly Cell[])[],
-  numbers: ReadonlyMap<Cell, WrittenNumber>,
-  { decimalSign }: Notation,
-): (readonly [Cell, WrittenNumber])[] {
-  const priced = new Map<number, number>();
-  const found = rows.flatMap((cells) => {
-    const values = cells.flatMap((cell) => numbers.get(cell)?.value ?? []);
-    return cells.flatMap((cell) => {
-      const [unit = ''] = UNIT.exec(cell.text) ?? [];
-      const number = unit ? readNumber(cell.text.slice(0, -unit.length), decimalSign) : undefined;
-      if (!number) return [];
-      const isPriced = values.some((price, at) =>
-        values.some((amount, other) => other !== at && near(price * number.value, amount, CENT)),
-      );
-      if (isPriced) priced.set(cell.column, (priced.get(cell.column) ?? 0) + 1);
-      return [[cell, { ...number, after: number.after + unit }] as const];
-    });
-  });
-  return found.filter(([{ column }]) => (priced.get(column) ?? 0) > 1);
 }
 
 /** The cell format that shows a number as the document does; a blank between thousands may be part of a reference. */

@@ -1,5 +1,5 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf, near, runsOf } from '../reading/area';
+import { around, heightOf, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block, Figure, Row, Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
@@ -12,9 +12,6 @@ import { valuesIn } from './values';
 
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
-
-/** In points: how far the lines of one row may be off. */
-const STEP = 3;
 
 /** A table with columns of its own, or a text or a picture, which has none. */
 export interface Part extends Pick<Area, 'y0' | 'y1'> {
@@ -36,9 +33,9 @@ export class PartMaker {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
       // Names with their amounts may stand in no table.
-      const list = this.#cells(tableOf([linesOf(run.filter(isParted))]));
-      if (hasValue(list) || (list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length)))
-        return [list];
+      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
+      const isEven = list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length);
+      if (isEven || hasValue(list)) return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
         return cell.lines.length + cell.pictures.length > 0 ? [{ ...around([own]), columns: [], rows: [[cell]] }] : [];
@@ -52,10 +49,7 @@ export class PartMaker {
       const [row] = rows as [Row, ...Row[]];
       const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
       if (part && (!table.isLayout || hasValue(part))) return [part];
-      const sides = row.cells.map(({ blocks }) => blocks).filter(({ length }) => length > 0);
-      return runsOf(sides, keepsStep).flatMap((run) =>
-        run.length > 1 ? [this.#cells(tableOf(run.map(linesOf)))] : run.flatMap((blocks) => this.of(blocks)),
-      );
+      return row.cells.flatMap(({ blocks }) => this.of(blocks));
     });
   }
 
@@ -85,38 +79,12 @@ const hasValue = ({ rows }: Part): boolean => rows.some((row) => row.some(({ val
 const isParted = (block: Block): block is Paragraph =>
   block.kind === 'paragraph' && block.lines.every(({ words }) => textsApart(words).length > 1);
 
-/** Each line as a text of its own. */
-const linesOf = (blocks: readonly Block[]): Paragraph[] =>
-  blocks.flatMap((text) =>
-    text.kind === 'paragraph' ? text.lines.map((line) => ({ ...text, ...around([line]), lines: [line] })) : [],
-  );
-
-/** Whether texts beside each other have the same lines, as names and their amounts do. */
-const keepsStep = (side: readonly Block[], last: readonly Block[]): boolean => {
-  const [lines, others] = [linesOf(side), linesOf(last)];
-  const isBeside = ({ y1 }: Area, at: number): boolean => near(y1, others[at]?.y1 ?? Infinity, STEP);
-  return (
-    [...side, ...last].every(({ kind }) => kind === 'paragraph') &&
-    lines.length === others.length &&
-    lines.length > 1 &&
-    lines.every(isBeside)
-  );
-};
-
-/** Texts below each other in each column, as many in all of them. */
-const tableOf = (columns: readonly Paragraph[][]): Pick<Table, 'columns' | 'rows'> => ({
-  columns: columns.map((texts) => around(texts).x0),
-  rows: (columns[0] ?? []).map((line, at) => ({
+/** Its lines as those of a table. */
+const rowsOf = (text: Paragraph): Row[] =>
+  text.lines.map((line) => ({
     ...line,
-    cells: columns.map((texts, column) => ({
-      column,
-      columns: 1,
-      rows: 1,
-      strokes: {},
-      blocks: texts.slice(at, at + 1),
-    })),
-  })),
-});
+    cells: [{ column: 0, columns: 1, rows: 1, strokes: {}, blocks: [{ ...text, lines: [line] }] }],
+  }));
 
 /** Whether a row holds more than cells of Excel can. */
 const isLoose = ({ cells }: Row, { isLayout, columns, rows }: Table): boolean =>

@@ -43,15 +43,12 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
   return starts.flatMap((start, at): SheetPages[] => {
     const own = pages.slice(start, starts[at + 1]);
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
-    const lines = withoutCopies([
-      ...(own[0]?.running.head ?? []),
-      ...own.flatMap(({ running: { head, foot } }) => [...foot, ...head]),
-    ]);
-    const heads = lines.filter((line) => own[0]?.running.head.includes(line));
+    const lines = withoutCopies(own.flatMap(({ running }) => [...running.head, ...running.foot]));
+    const heads = own[0]?.running.head.length;
     const parts = [
-      ...maker.of(textsOf(heads)),
+      ...maker.of(textsOf(lines.slice(0, heads))),
       ...own.flatMap((page) => page.parts.flat().flatMap(({ blocks }) => maker.of(blocks))),
-      ...maker.of(textsOf(lines.filter((line) => !heads.includes(line)))),
+      ...maker.of(textsOf(lines.slice(heads))),
     ];
     const paper = own[0]?.content.upright;
     return paper && parts.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, parts, paper }] : [];

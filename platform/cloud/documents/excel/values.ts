@@ -1,5 +1,5 @@
 import { datesIn } from './dates';
-import { formatOf, numbersIn, quantitiesIn } from './numbers';
+import { formatOf, numbersIn } from './numbers';
 import type { Notation } from './numbers';
 
 /** What one can calculate with, and how Excel shows it as the paper does. */
@@ -26,8 +26,7 @@ export function valuesIn<Cell extends Placed>(
   );
   const across = cells.filter((cell) => cell.columns > 1).map((cell) => [cell]);
   const numbers = new Map([...columns, ...across].flatMap((own) => [...numbersIn(own, notation)]));
-  const quantities = quantitiesIn(rows, numbers, notation);
-  const values = [...numbers, ...quantities].map(([cell, number]) => {
+  const values = [...numbers].map(([cell, number]) => {
     const value = cell.text.includes('%') ? Number((number.value / 100).toPrecision(15)) : number.value;
     return [cell, { value, format: formatOf(number) }] as const;
   });
