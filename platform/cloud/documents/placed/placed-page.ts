@@ -10,6 +10,7 @@ import { holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { PageContent } from '../reading/page-content';
 import { unreadableWords } from '../recognition/unreadable-words';
+import { seenLetters } from '../reading/seen-letters';
 import { colorOf, shapesOf } from '../reading/shapes';
 import { shownCharacters } from '../reading/sign-fonts';
 import { uprightOf } from '../reading/upright';
@@ -18,7 +19,7 @@ import { withMarks } from '../reading/word-marks';
 import { wordsOf } from '../reading/words';
 import { looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
-import { removeShadows, textLayers, withShadows } from './text-layers';
+import { removeShadows, shadowsOn, withShadows } from './shadows';
 import { withOwnLines } from './table-lines';
 import { textBoxesOf } from './text-boxes';
 import type { TextBox, Writer } from './text-boxes';
@@ -35,54 +36,37 @@ export interface PlacedPage {
 
 /** Dots along the longer side: as many as a projector shows. */
 const GROUND_SIDE = 2000;
-/** Enough to see whether a letter is there. */
-const SAMPLE_SIDE = 900;
-const MIN_CHANGE = 12;
-
-/** In parts: text of which less can be seen, since something covers it, stays in the picture, as all that is cut off does. */
-const MIN_SEEN = 0.6;
-
 /** More texts among as many drawings are a plan or a map: no program opens it in time as anything but a picture. */
 const MOST_LABELS = 400;
 
 /** The words of a page, and pictures of everything else. */
 export function readPlaced(page: PdfPage, content: PageContent, writer: Writer): PlacedPage {
   const { width, height } = page;
-  const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
-  const layers = textLayers(page);
-  removeShadows(layers);
+  const shadows = shadowsOn(page);
+  removeShadows(shadows);
 
-  const all = shownCharacters(page);
-  const characters = withAccents(all);
+  const characters = seenLetters(page);
   const upright = uprightOf(page, []);
   const texts = textObjects(page, characters, upright);
-  for (const handle of layers.covered) texts.delete(handle);
-  const sample = (): Picture => withShadows(layers, () => page.render(dpiFor(SAMPLE_SIDE), { gray: true }));
-  const dpi = dpiFor(GROUND_SIDE);
-  const draw = (part?: Area): Picture => withShadows(layers, () => page.render(dpi, { part }));
+  const dpi = (72 * GROUND_SIDE) / Math.max(width, height);
+  const draw = (part?: Area): Picture => withShadows(shadows, () => page.render(dpi, { part }));
   // Their lines didn't look as the page does either.
   const isLost = (ink: Area): boolean => (writer.faults ?? []).filter((fault) => holds(fault, ink)).length > 1;
-  const whole = sample();
-  const rest = without([...texts.keys(), ...layers.shadows.keys()], sample);
-  const scale = whole.width / width;
   const things = objectsOf(page);
   const byHandle = new Map(things.map((thing) => [thing.handle, thing]));
   const written = [...texts].filter(([object, letters]) => {
     const thing = byHandle.get(object);
     const part = thing && upright.toArea(shownPart(thing));
-    if (part && !letters.every(({ ink }) => holds(part, upright.toArea(ink)))) return false;
-    if (letters.some(({ ink }) => isLost(upright.toArea(ink)))) return false;
-    const seen = letters.filter((letter) => differs(whole, rest, letter, upright, scale));
-    return seen.length >= MIN_SEEN * letters.length;
+    return letters.map(({ ink }) => upright.toArea(ink)).every((ink) => (!part || holds(part, ink)) && !isLost(ink));
   });
   const objects = new Set(written.map(([object]) => object));
   for (const accent of accentsOf(
     page,
-    all,
+    shownCharacters(page),
     written.flatMap(([, letters]) => letters),
   ))
     objects.add(accent);
-  for (const [shadow, text] of layers.shadows) if (objects.has(text)) objects.add(shadow);
+  for (const [shadow, text] of shadows) if (objects.has(text)) objects.add(shadow);
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
   const marked = withMarks(wordsOf(page, letters, upright), { ...shapesOf(page, upright), grounds: [] });
@@ -168,17 +152,4 @@ function isFilled(handle: number): boolean {
 function isWritable({ text: letter, angle }: Character, { turns }: Upright): boolean {
   const isUpright = Math.cos(angle + (turns * Math.PI) / 2) > 0.9999;
   return isUpright && (isLineEndHyphen(letter) || WRITABLE.test(letter)) && !UNUSUAL.test(letter);
-}
-
-/** Whether the page changes without this letter; one that lies behind something else or is invisible makes no difference. */
-function differs(a: Picture, b: Picture, { ink }: Character, upright: Upright, scale: number): boolean {
-  const { x0, y0, x1, y1 } = upright.toArea(ink);
-  const [right, bottom] = [Math.min(a.width, Math.ceil(x1 * scale)), Math.min(a.height, Math.ceil(y1 * scale))];
-  for (let y = Math.max(0, Math.floor(y0 * scale)); y < bottom; y += 1) {
-    for (let x = Math.max(0, Math.floor(x0 * scale)); x < right; x += 1) {
-      const at = y * a.stride + x;
-      if (Math.abs((a.data[at] ?? 0) - (b.data[at] ?? 0)) > MIN_CHANGE) return true;
-    }
-  }
-  return false;
 }

@@ -1,5 +1,5 @@
 import type { PdfPage } from '../pdfium';
-import { removeShadows, textLayers } from '../placed/text-layers';
+import { removeShadows, shadowsOn } from '../placed/shadows';
 import { withDrawnLetters } from './drawn-letters';
 import { onGrounds } from './grounds';
 import { withoutLeaders } from './leaders';
@@ -24,7 +24,7 @@ export interface PageContent extends Shapes {
 }
 
 export function readPage(page: PdfPage): PageContent {
-  removeShadows(textLayers(page));
+  removeShadows(shadowsOn(page));
   const seen = seenLetters(page);
   const upright = uprightOf(page, seen);
   const { characters, drawings } = withDrawnLetters(page, seen, upright);

@@ -10,8 +10,8 @@ export interface Look {
   picture: Picture;
 }
 
-/** In points: nobody sees that something has moved by less. */
-const [ASIDE, DOWN] = [8, 6];
+/** In points: nobody sees that something has moved by less, since the blanks of a line may be wider or narrower. */
+const [ASIDE, DOWN] = [15, 6];
 /** A word that begins and ends where another did is the same. */
 const SAME = 2;
 /** How much lighter or darker a place is that looks different, and that as a share of what is drawn around it. */

@@ -14,7 +14,7 @@ import {
 } from 'docx';
 import type { IBorderOptions, INumberingOptions, IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
 import { laidParagraph } from '../placed/laid-paragraph';
-import type { Place } from '../placed/laid-paragraph';
+import type { LaidParagraph, Place } from '../placed/laid-paragraph';
 import { SOFT_HYPHEN } from '../placed/letter-widths';
 import type { Stroke } from '../reading/blocks';
 import { runsOf } from '../reading/paragraphs';
@@ -109,7 +109,7 @@ export function wordParagraph(
   contentOf?: Content,
 ): WordParagraph {
   const laid = laidParagraph(paragraph, place, { signOf: ({ text }) => bulletOf(text), hyphen: SOFT_HYPHEN });
-  const { words, align, isLeftward, sign, left, right, first, tabs, before, pitch, natural } = laid;
+  const { words, align, isLeftward, sign, left, right, first, tabs, before } = laid;
   const heading = sign
     ? undefined
     : HEADINGS[headings.indexOf(Math.round(sizeOf(paragraph.lines.flatMap((line) => line.words))))];
@@ -128,7 +128,7 @@ export function wordParagraph(
       position: twips(at),
       ...(hasDots && { leader: LeaderType.DOT }),
     })),
-    spacing: { before: twips(before), after: 0, ...lineSpacing(pitch, natural) },
+    spacing: { before: twips(before), after: 0, ...lineSpacing(laid) },
     // Pages end where they did.
     widowControl: false,
     ...(last && { run: { size: halvesOf(last.size), font: last.font.family } }),
@@ -138,8 +138,14 @@ export function wordParagraph(
   });
 }
 
-/** Programs put what is more than a font wants above its lines here, and below them where they count in shares of it. */
-const lineSpacing = (height: number, natural: number): Pick<ISpacingProperties, 'line' | 'lineRule'> =>
-  height > natural
-    ? { line: twips(height), lineRule: LineRuleType.AT_LEAST }
-    : { line: Math.round((240 * height) / natural), lineRule: LineRuleType.AUTO };
+/**
+ * Programs put what is more than a font wants above its lines here, and below them where they count in shares of it. Raised
+ * letters and those of other fonts would make their lines higher than the others.
+ */
+function lineSpacing({ words, pitch, natural }: LaidParagraph): Pick<ISpacingProperties, 'line' | 'lineRule'> {
+  const isMixed = words.some(({ script, font }) => script ?? font.family !== words[0]?.font.family);
+  if (isMixed && words.every(({ size }) => size < pitch)) return { line: twips(pitch), lineRule: LineRuleType.EXACT };
+  return pitch > natural
+    ? { line: twips(pitch), lineRule: LineRuleType.AT_LEAST }
+    : { line: Math.round((240 * pitch) / natural), lineRule: LineRuleType.AUTO };
+}

@@ -12,31 +12,27 @@ const SHADOW = 0.35;
  */
 const STRIPES = 100;
 
-interface TextLayers {
-  /** Some programs write a text twice, for a shadow or a bolder look: by what is drawn first, the text above it. */
-  shadows: Map<number, number>;
-  /** What lies behind another text: nobody can say whether it can be seen. */
-  covered: number[];
-}
+/** Some programs write a text twice, for a shadow or a bolder look: by what is drawn first, the text above it. */
+type Shadows = ReadonlyMap<number, number>;
 
 const FAR_AWAY = 1e5;
 
 /** Takes shadows out of the page: the library would take the text itself for a repetition, and leave out its letters. */
-export const removeShadows = ({ shadows }: Pick<TextLayers, 'shadows'>, by = FAR_AWAY): void => {
+export const removeShadows = (shadows: Shadows, by = FAR_AWAY): void => {
   for (const handle of shadows.keys()) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, by, 0);
 };
 
 /** Draws the page with its shadows: it may be the text above them that nobody sees. */
-export function withShadows(layers: TextLayers, draw: () => Picture): Picture {
-  removeShadows(layers, -FAR_AWAY);
+export function withShadows(shadows: Shadows, draw: () => Picture): Picture {
+  removeShadows(shadows, -FAR_AWAY);
   try {
     return draw();
   } finally {
-    removeShadows(layers);
+    removeShadows(shadows);
   }
 }
 
-export function textLayers(page: PdfPage): TextLayers {
+export function shadowsOn(page: PdfPage): Shadows {
   const texts = objectsOf(page).filter(({ type }) => type === OBJECT.text);
   const [, bottom, , top] = page.box;
   const stripeAt = (y: number): number =>
@@ -49,28 +45,16 @@ export function textLayers(page: PdfPage): TextLayers {
     const last = stripeAt(bounds[3]);
     for (let at = stripeAt(bounds[1]); at <= last; at += 1) stripes[at]?.push({ bounds, index, handle });
   });
-  const aboveIt = ({ bounds }: PageObject, index: number, relation: (below: Box, above: Box) => boolean) =>
-    stripes[stripeAt((bounds[1] + bounds[3]) / 2)]?.findLast(
-      (other) => other.index > index && relation(bounds, other.bounds),
-    )?.handle;
-  return {
-    shadows: new Map(
-      texts.flatMap((text, index) => {
-        const above = aboveIt(text, index, isShadow);
-        return above === undefined ? [] : [[text.handle, above] as const];
-      }),
-    ),
-    covered: texts.flatMap((text, index) => (aboveIt(text, index, isBehind) === undefined ? [] : text.handle)),
-  };
+  return new Map(
+    texts.flatMap(({ bounds, handle }, index) => {
+      const beside = stripes[stripeAt((bounds[1] + bounds[3]) / 2)] ?? [];
+      const above = beside.findLast((other) => other.index > index && isShadow(bounds, other.bounds));
+      return above ? [[handle, above.handle] as const] : [];
+    }),
+  );
 }
 
 function isShadow(below: Box, above: Box): boolean {
   const reach = SHADOW * Math.min(above[2] - above[0], above[3] - above[1]);
   return below.every((side, i) => Math.abs(side - (above[i] ?? 0)) < reach);
-}
-
-function isBehind(below: Box, above: Box): boolean {
-  const [x, y] = [(below[0] + below[2]) / 2, (below[1] + below[3]) / 2];
-  const isLarger = above[2] - above[0] >= below[2] - below[0] && above[3] - above[1] >= 0.8 * (below[3] - below[1]);
-  return isLarger && x > above[0] && x < above[2] && y > above[1] && y < above[3];
 }
