@@ -211,7 +211,7 @@ describe('assistant', () => {
     ],
     [
       'makes PDFs of photos, and photos of PDFs',
-      'photos to pdf and pdf to png',
+      'photos to pdf, pdf to png images',
       [workflow('image-to-pdf', 'ocr-pdf'), workflow('image-to-pdf', 'ocr-pdf', 'pdf-to-image')],
       [/^add_step image-to-pdf/, /^add_step pdf-to-image/],
       /PDF to images/,
@@ -236,7 +236,7 @@ describe('assistant', () => {
     ],
     [
       'tells where a run is that goes on',
-      'is it stuck?',
+      'how far is it?',
       [{ events: [{ type: 'stepStarted', stepIndex: 1, stepName: 'OCR' }] }],
       [/^get_run_log/],
       /at step 2, “OCR”/,

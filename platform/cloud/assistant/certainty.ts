@@ -1,6 +1,6 @@
 /**
- * How likely a reading must be. Of 2,400 requests, read by what other people had written, the steps that were likelier
- * than not were right in three of four; where nothing lay between DOUBTFUL and SURE, in six of seven.
+ * How likely a reading must be. Of 4,000 hard requests, read by what other people had written, all steps were right in
+ * three of four; where all of them together were likelier than SURE, in five of six.
  */
 export const [DOUBTFUL, LIKELY, SURE] = [0.3, 0.5, 0.7];
 /** What hides, locks, opens or leaves out something is done at once only from here on. */

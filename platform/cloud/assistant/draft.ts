@@ -2,7 +2,7 @@ import type { AssistantBlock, AssistantRequest } from './assistant-request';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
 import type { Known } from './reading/terms';
 import { settingsInWords } from './settings-in-words';
-import { FINDERS, rowOf } from './steps';
+import { LOCKS, PAGED, FINDERS, rowOf } from './steps';
 import type { Values } from './steps';
 
 export interface Call {
@@ -85,12 +85,13 @@ export class Draft {
     return this.#steps[index]?.values ?? {};
   }
 
-  /** What a few words can add to: "18 as well". */
-  get known(): Known {
+  /** What a few words can add to, "18 as well", or say of a wish. */
+  knownBeside(isWanted: (id: string) => boolean): Known {
     const values = this.#steps.map((step) => step.values);
     return {
-      hasPassword: this.ids.some((id) => id === 'protect-pdf' || id === 'unprotect-pdf'),
-      hasPages: values.some(({ pageIndices, pageRange }) => Boolean(pageIndices ?? pageRange)),
+      hasPassword: LOCKS.some((id) => this.ids.includes(id)),
+      wantsPassword: LOCKS.some(isWanted),
+      hasPages: values.some(({ pageIndices, pageRange }) => Boolean(pageIndices ?? pageRange)) || PAGED.some(isWanted),
       names: this.ids.map(this.nameOf),
     };
   }

@@ -19,12 +19,10 @@ import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { isSpared, saidWith } from './reading/spared';
 import { isSecret } from './reading/terms';
 import type { Term } from './reading/terms';
-import { STEP_ROWS, rowOf } from './steps';
+import { LOCKS, STEP_ROWS, rowOf } from './steps';
 
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
-/** "They lock it with Elm#4, remove that": one password opens or locks, but not both. */
-const LOCKS = ['protect-pdf', 'unprotect-pdf'];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 
 /** "Page 2 of every file", "the first page from all letters" */
@@ -36,6 +34,8 @@ const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
 const [TO_FRONT, TO_END] = [/\b(?:first|start|beginning|front|top)\b/i, /\b(?:last|end)\b/i];
+
+const WRITER = /\b(?:authors?|names?|who|wrote|written|made|by|creator)\b/i;
 
 /** Changes the steps as a message says. */
 export class Editor {
@@ -50,6 +50,7 @@ export class Editor {
     this.changes = new Changes(draft);
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)];
     // Nobody makes PDFs of Word files to make Word files of them.
+    // "They lock it with Elm#4, remove that": one password opens or locks, but not both.
     const pairs = message.terms.filter(isSecret).length === 1 ? [RETURNS, LOCKS] : [RETURNS];
     const isBack = (id: string): boolean =>
       pairs.some(
@@ -100,6 +101,7 @@ export class Editor {
     const own = message.terms.filter((term) => row.takes?.[term.kind] !== undefined && this.#isFor(id, term));
     // "They are on page 4 now, 2 can stay"
     const spared = id === 'delete-pages' ? own.filter((term) => isSpared(term, message.text)) : [];
+    if (id === 'set-pdf-properties' && own.length === 0) this.#takeOnlyName(own);
     const at = draft.indexOf(id);
     const kept = at === -1 && spared.length === own.length ? [] : spared;
     const terms = own.filter((term) => !kept.includes(term));
@@ -112,6 +114,15 @@ export class Editor {
     else changes.grow(at, values, message);
     spare(kept, message.text, changes);
     if (at === -1 && id === 'rotate-pdf' && !choice) changes.told.push(CLOCKWISE);
+  }
+
+  /** "We are called Maison Orlane now": the only name or quoted text must be what the properties shall say. */
+  #takeOnlyName(own: Term[]): void {
+    const { changes, message } = this;
+    const [only, ...others] = message.terms.filter(({ kind }) => kind === 'name' || kind === 'text');
+    if (!only || others.length > 0) return;
+    own.push({ ...only, kind: WRITER.test(message.text) ? 'author' : 'title', isGuess: true });
+    changes.used.add(only);
   }
 
   /** Of several steps that could take a value, the one that the words around it speak of. */
@@ -153,7 +164,8 @@ export class Editor {
     // Without that password, the documents allow everything.
     if (gives('protect-pdf', 'permissions') && isOpen && !changes.question) told.push(ONLY_OWNERS);
     if (touched.includes('watermark-pdf') && stands('watermark-pdf')) told.push(STAMP_SETTINGS);
-    if (message.terms.some((term) => isSecret(term) && !changes.used.has(term))) changes.question ??= PASSWORD_FOR_WHAT;
+    if (message.terms.some((term) => isSecret(term) && !term.isGuess && !changes.used.has(term)))
+      changes.question ??= PASSWORD_FOR_WHAT;
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!touched.includes(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;

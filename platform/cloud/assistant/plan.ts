@@ -1,11 +1,12 @@
 import type { AssistantRequest } from './assistant-request';
-import { CERTAIN, DOUBTFUL, LIKELY, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import { Editor } from './editor';
 import { isForeign } from './meaning/everyday';
 import { isDeed, read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
+import { chanceToStay } from './message';
 import type { Message } from './message';
 import { DO_THAT, WHAT } from './questions';
 import type { Asked } from './questions';
@@ -22,16 +23,12 @@ import { withMemory } from './undo';
 const isTyped = (term: Term): boolean =>
   isSecret(term) || ['author', 'keywords', 'pages', 'subject', 'title'].includes(term.kind);
 
-/** Whether every deed is clearly meant or clearly not; beside certain ones, a faint other is no doubt. */
-function isClear({ readings }: Message): boolean {
-  const deeds = [...readings].filter(([label]) => isDeed(label) || isCommand(label));
-  const isCertain = deeds.some(([, chance]) => chance > CERTAIN);
-  // What shall change is told by its value, which no step would take otherwise.
-  return deeds.every(
-    ([label, chance]) =>
-      chance < (isCertain ? LIKELY : DOUBTFUL) || chance > SURE || (isCertain && label.startsWith('change ')),
+/** How likely it is that every deed was read as it was meant, and none was missed. */
+const chanceOfAll = ({ readings }: Message): number =>
+  [...readings].reduce(
+    (all, [label, chance]) => (isDeed(label) || isCommand(label) ? all * Math.max(chance, 1 - chance) : all),
+    1,
   );
-}
 
 /** "Half of them are upside down": no step can tell files apart. */
 const PARTLY =
@@ -62,12 +59,9 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const draft = new Draft(request, text);
-  const message: Message = {
-    text,
-    settled,
-    terms: termsIn(text, draft.known),
-    readings: readingsOf(asked, draft.ids),
-  };
+  const readings = readingsOf(asked, draft.ids);
+  const known = draft.knownBeside((id) => chanceToStay({ readings }, id) > LIKELY);
+  const message: Message = { text, settled, terms: termsIn(text, known), readings };
   if (isTopic(text)) return tell(message, draft, request);
   if (commandsIn(message).includes('new')) draft.startNew();
   const editor = new Editor(draft, message);
@@ -89,7 +83,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   // A first workflow that takes nothing away is soon changed.
   const isHarmless = draft.lengthBefore === 0 && !draft.ids.some(isGuarded);
   const isDoubtful = isUnsure || isPartly || doubts.length > 0 || (draft.lengthBefore > 0 && isQuestion(text));
-  const isSure = settled.length > 0 || ((isHarmless || isClear(message)) && !isDoubtful);
+  const isSure = settled.length > 0 || (chanceOfAll(message) > (isHarmless ? LIKELY : SURE) && !isDoubtful);
   if (isSure && isHarmless) notes.push(...perhapsAlso(message, draft));
   return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message)))
     ? { calls, notes }

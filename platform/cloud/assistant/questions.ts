@@ -60,7 +60,7 @@ export const OTHER_PAGES: QuestionRow = {
 };
 export const WHICH_NUMBER: QuestionRow = {
   ...ask(
-    'Pages go by their numbers here: which number does that page have?',
+    'Steps know pages by their numbers alone, not as “last” or “blank”. Which number does that page have?',
     ...['Page 2', 'Page 3', 'Page 4', 'Page 5'].map((each) => words(each)),
   ),
   typed: 'pages #',

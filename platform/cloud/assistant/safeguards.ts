@@ -1,4 +1,4 @@
-import { CERTAIN, SURE } from './certainty';
+import { CERTAIN, LIKELY, SURE } from './certainty';
 import type { Call } from './draft';
 import { chanceToStay } from './message';
 import type { Message } from './message';
@@ -33,7 +33,9 @@ export function isCertain({ name, step = name }: Call, message: Message): boolea
   const isAsked = /\?/.test(text);
   // "As PDF too" wants both.
   if (name === 'remove_step' && (isAsked || MORE.test(text))) return false;
-  if (name === 'run_workflow') return (readings.get('run') ?? 0) > SURE && !isAsked;
+  if (name === 'run_workflow') return (readings.get('run') ?? 0) > CERTAIN && !isAsked;
+  // "Delete everything" may mean the files.
+  if (name === 'remove_step' && (readings.get('clear') ?? 0) > LIKELY) return false;
   if (!isGuarded(step) || name === 'move_step') return true;
   if (isAsked || RESTRICTS.test(text)) return false;
   // Nobody sees what a search leaves out, unless all personal information is meant.

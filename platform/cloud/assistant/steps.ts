@@ -170,3 +170,7 @@ export const rowOf = (id: string): StepRow | undefined => STEP_ROWS.find((row) =
 
 /** What finds the places that Redact blacks out. */
 export const FINDERS: readonly string[] = ['extract-pii', 'extract-text-bounding-boxes'];
+
+/** What sets passwords, and what asks for pages. */
+export const LOCKS: readonly string[] = ['protect-pdf', 'unprotect-pdf'];
+export const PAGED: readonly string[] = ['delete-pages', 'rotate-pdf', 'split-pdf'];

@@ -32,6 +32,8 @@ export function hide(message: Message, changes: Changes): void {
   changes.isUnsure ||= things.length < all.length;
   const kept = things.filter((term) => isSpared(term, message.text));
   if (hasFinder) spare(kept, message.text, changes);
+  // "No need to hide the names"
+  else if (kept.length > 0 && kept.length === things.length && chanceToStay(message, REDACT) < LIKELY) return;
   // "Neither names nor phone numbers may stay", where nothing is hidden yet
   const gone = hasFinder || kept.length < things.length ? things.filter((term) => !kept.includes(term)) : things;
   const valuesOf = (id: string): string[] => {

@@ -10,10 +10,19 @@ export interface Vector {
 const stemOf = (word: string): string =>
   word.length > 4 ? word.replace(/(?:ing|ed|es|e|s|ly|er)$/, '').replace(/(\w)\1$/, '$1') : word;
 
-/** Words, their stems, pairs of neighbours, and pairs with a word between; "^" and "$" stand for the borders. */
-function featuresOf(text: string): ReadonlySet<string> {
+/** What somebody typed, and the steps that stood then. */
+export interface Typed {
+  readonly said: string;
+  readonly standing: readonly string[];
+}
+
+/**
+ * Words, their stems, pairs of neighbours, and pairs with a word between; "^" and "$" stand for the borders. "Page 2 as
+ * well" means one thing beside Delete and another beside Split, so each stem counts once more with each step.
+ */
+function featuresOf({ said, standing }: Typed): ReadonlySet<string> {
   const typed =
-    text
+    said
       .toLowerCase()
       .replace(/['’]/g, '')
       .match(/\p{L}+|\d+|[?!]/gu) ?? [];
@@ -24,6 +33,8 @@ function featuresOf(text: string): ReadonlySet<string> {
     all.add(`~${stem}`).add(`${words[index - 1] ?? '^'} ${words[index] ?? ''}`);
     if (index > 1) all.add(`${stems[index - 2] ?? ''} … ${stem}`);
   }
+  for (const step of standing.length > 0 ? standing : ['no step'])
+    for (const stem of ['', ...stems]) all.add(`${step}: ${stem}`);
   return all.add(`${words.at(-1) ?? '^'} $`);
 }
 
@@ -35,7 +46,7 @@ export class Vocabulary {
   /** Of the texts that it was made from. */
   readonly vectors: readonly Vector[];
 
-  constructor(texts: readonly string[]) {
+  constructor(texts: readonly Typed[]) {
     const features = texts.map(featuresOf);
     const counts = new Map<string, number>();
     for (const all of features) for (const feature of all) counts.set(feature, (counts.get(feature) ?? 0) + 1);
@@ -50,7 +61,7 @@ export class Vocabulary {
     return this.#known.size;
   }
 
-  vectorOf = (text: string): Vector => this.#vectorOf(featuresOf(text));
+  vectorOf = (text: Typed): Vector => this.#vectorOf(featuresOf(text));
 
   #vectorOf(features: ReadonlySet<string>): Vector {
     const known = [...features].flatMap((feature) => this.#known.get(feature) ?? []);
@@ -81,20 +92,28 @@ const ROUNDS = 6;
 const STRICTNESS = 1.5;
 /** Smaller changes make no difference. */
 const LEAST = 0.001;
+/** From here on an example is so clear that the next rounds leave it out. */
+const CLEAR = 1.3;
+/** The share of an example's own pull that is missing in its score where it wasn't learned. */
+const OWN = 0.6;
 
-/** How clearly a text has each label: above 0 for yes, 1 and more for sure. */
-type Scores = (text: Vector) => Float32Array;
+interface Learned {
+  /** How clearly a text has each label: above 0 for yes, 1 and more for sure. */
+  readonly scoresOf: (text: Vector) => Float32Array;
+  /** The same of each example, as if it were new. */
+  readonly unlearned: readonly Float32Array[];
+}
 
 /**
  * Linear support vector machines: for each label, finds the weights that tell the texts that have it (1) from those that
  * haven't (-1), while others say nothing about it (0). All labels learn at once, since a word's weights for them lie side
  * by side: that is five times quicker (dual coordinate descent).
  */
-export async function learn(vectors: readonly Vector[], size: number, sides: readonly Int8Array[]): Promise<Scores> {
+export async function learn(vectors: readonly Vector[], size: number, sides: readonly Int8Array[]): Promise<Learned> {
   const count = sides[0]?.length ?? 0;
   const weights = new Float32Array(size * count);
   const biases = new Float32Array(count);
-  const scoresOf: Scores = ({ at, by }) => {
+  const scoresOf: Learned['scoresOf'] = ({ at, by }) => {
     const scores = Float32Array.from(biases);
     for (let index = 0; index < at.length; index += 1) {
       const [first, value] = [(at[index] ?? 0) * count, by[index] ?? 0];
@@ -103,31 +122,47 @@ export async function learn(vectors: readonly Vector[], size: number, sides: rea
     }
     return scores;
   };
+  const scoreOf = ({ at, by }: Vector, label: number): number => {
+    let score = biases[label] ?? 0;
+    for (let index = 0; index < at.length; index += 1)
+      score += (weights[(at[index] ?? 0) * count + label] ?? 0) * (by[index] ?? 0);
+    return score;
+  };
   const slack = 0.5 / STRICTNESS;
   const pulls = new Float32Array(vectors.length * count);
   const order = shuffled(vectors.length);
+  /** The labels of which each example isn't clear yet. */
+  const open: number[][] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     for (const index of order) {
       const [vector, own] = [vectors[index], sides[index]];
       if (!vector || !own) continue;
-      const scores = scoresOf(vector);
-      for (let label = 0; label < count; label += 1) {
+      const scores = open[index] ? undefined : scoresOf(vector);
+      const labels = open[index] ?? [...own.keys()].filter((label) => own[label] !== 0);
+      open[index] = labels.filter((label) => {
         const side = own[label] ?? 0;
-        if (side === 0) continue;
         const pull = pulls[index * count + label] ?? 0;
-        const now = Math.max(pull - (side * (scores[label] ?? 0) - 1 + slack * pull) / (2 + slack), 0);
+        const clear = side * (scores ? (scores[label] ?? 0) : scoreOf(vector, label));
+        const now = Math.max(pull - (clear - 1 + slack * pull) / (2 + slack), 0);
         const change = (now - pull) * side;
-        if (Math.abs(change) < LEAST) continue;
-        pulls[index * count + label] = now;
-        biases[label] = (biases[label] ?? 0) + change;
-        for (let each = 0; each < vector.at.length; each += 1) {
-          const weight = (vector.at[each] ?? 0) * count + label;
-          weights[weight] = (weights[weight] ?? 0) + change * (vector.by[each] ?? 0);
+        if (Math.abs(change) > LEAST) {
+          pulls[index * count + label] = now;
+          biases[label] = (biases[label] ?? 0) + change;
+          for (let each = 0; each < vector.at.length; each += 1) {
+            const weight = (vector.at[each] ?? 0) * count + label;
+            weights[weight] = (weights[weight] ?? 0) + change * (vector.by[each] ?? 0);
+          }
         }
-      }
+        return now > 0 || clear < CLEAR;
+      });
     }
     // The other services of this process have their turn.
     await others();
   }
-  return scoresOf;
+  const unlearned = vectors.map((vector, index) =>
+    scoresOf(vector).map(
+      (score, label) => score - OWN * (sides[index]?.[label] ?? 0) * (pulls[index * count + label] ?? 0),
+    ),
+  );
+  return { scoresOf, unlearned };
 }

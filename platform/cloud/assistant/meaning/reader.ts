@@ -1,3 +1,4 @@
+import { curveOf } from './chances';
 import EXAMPLES from './examples.json';
 import { Vocabulary, learn } from './learner';
 
@@ -36,53 +37,46 @@ function labelsOf(meaning: string, standing: readonly string[]): string[] {
   ];
 }
 
-/** 1 where an example has a label, -1 where it hasn't, and 0 where it says nothing about it. */
-function sideOf(label: string, own: readonly string[], standing: readonly string[]): number {
-  if (own.includes(label)) return 1;
-  const [, deed, step] = DEED.exec(label) ?? [];
+type Side = (own: readonly string[], standing: readonly string[]) => -1 | 0 | 1;
+
+/** Tells of a label: 1 where an example has it, -1 where it hasn't, and 0 where it says nothing about it. */
+function sideOf(label: string): Side {
+  const [, deed, step = ''] = DEED.exec(label) ?? [];
   // Only a step that stands can be changed, and only one that doesn’t can be added.
-  if (deed) return standing.includes(step ?? '') === (deed !== 'add') ? -1 : 0;
+  if (deed) return (own, standing) => (own.includes(label) ? 1 : standing.includes(step) === (deed !== 'add') ? -1 : 0);
   // "Rotate-pdf amount=90" is chosen or not only where that step is wanted.
   const [, subject] = /^(\S+-\S+) \S/.exec(label) ?? [];
-  return !subject || own.some((other) => other.endsWith(` ${subject}`)) ? -1 : 0;
+  return (own) => (own.includes(label) ? 1 : !subject || own.some((other) => other.endsWith(` ${subject}`)) ? -1 : 0);
 }
-
-const SHORT = 8;
-/** Short wishes are often said together: each with one that stands far from it in the list. */
-function together(examples: readonly Example[]): Example[] {
-  const wishes = examples.filter(
-    ({ said, before, means }) =>
-      !before && DEED.test(means[0] ?? '') && !/[?]/.test(said) && said.split(' ').length < SHORT,
-  );
-  return wishes.flatMap(({ said, means }, index) => {
-    const other = wishes[(index * 37 + 500) % wishes.length];
-    if (!other || other.means[0] === means[0]) return [];
-    return { said: `${said.replace(/[.!]+$/, '')} and ${other.said}`, means: [...means, ...other.means] };
-  });
-}
-
-/** How far scores tell yes from no, and where the two meet: with these, chances come true for people who wrote no example. */
-const [SHARPNESS, MIDDLE] = [5, -0.25];
 
 /** How likely it is that a text means each label, beside the steps that stand. */
 export type Readings = ReadonlyMap<string, number>;
 
-async function study(written: readonly Example[]): Promise<(text: string, standing: readonly string[]) => Readings> {
-  const examples = [...written, ...together(written)];
-  const vocabulary = new Vocabulary(examples.map(({ said }) => said));
-  const rows = examples.map(({ before = '', means }) => {
-    const standing = before.split(', ');
-    return { standing, own: means.flatMap((meaning) => labelsOf(meaning, standing)) };
+async function study(examples: readonly Example[]): Promise<(text: string, standing: readonly string[]) => Readings> {
+  const rows = examples.map(({ said, before, means }) => {
+    const standing = before?.split(', ') ?? [];
+    return { said, standing, own: means.flatMap((meaning) => labelsOf(meaning, standing)) };
   });
+  const vocabulary = new Vocabulary(rows);
   const labels = [...new Set(rows.flatMap(({ own }) => own))];
-  const sides = rows.map(({ standing, own }) => Int8Array.from(labels, (label) => sideOf(label, own, standing)));
-  const scoresOf = await learn(vocabulary.vectors, vocabulary.size, sides);
+  const sidesOf = labels.map(sideOf);
+  const sides = rows.map(({ standing, own }) => Int8Array.from(sidesOf, (side) => side(own, standing)));
+  const { scoresOf, unlearned } = await learn(vocabulary.vectors, vocabulary.size, sides);
+  const curves = labels.map((_, label) =>
+    curveOf(
+      examples.flatMap((_example, index): [number, number][] => {
+        const side = sides[index]?.[label] ?? 0;
+        return side === 0 ? [] : [[unlearned[index]?.[label] ?? 0, Math.max(0, side)]];
+      }),
+    ),
+  );
   return (text, standing) => {
-    const scores = scoresOf(vocabulary.vectorOf(text));
-    const chanceOf = (index: number): number => 1 / (1 + Math.exp(SHARPNESS * (MIDDLE - (scores[index] ?? 0))));
+    const scores = scoresOf(vocabulary.vectorOf({ said: text, standing }));
     return new Map(
       labels.flatMap((label, index): [string, number][] =>
-        DEED.test(label) && sideOf(label, [], standing) === 0 ? [] : [[label, chanceOf(index)]],
+        isDeed(label) && sidesOf[index]?.([], standing) === 0
+          ? []
+          : [[label, curves[index]?.(scores[index] ?? 0) ?? 0]],
       ),
     );
   };

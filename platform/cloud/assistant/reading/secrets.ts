@@ -72,9 +72,12 @@ export const withoutSecrets = (text: string): string =>
     .reduceRight((rest, { start, end }) => `${rest.slice(0, start)}…${rest.slice(end)}`, text)
     .replace(/\S{5,}/g, (word) => (hasMixedSigns(word) && !ADDRESS.test(word) ? '…' : word));
 
-/** Passwords as they were typed; "" where a text speaks of one without saying which. */
-export function secretsIn(text: string, hasPassword: boolean): Term[] {
-  if (!hasPassword && !SPEAKS.test(text)) return [];
+/**
+ * Passwords as they were typed; "" where a text speaks of one without saying which. Where one is wanted and nothing else tells
+ * it, it may be the only strange word.
+ */
+export function secretsIn(text: string, hasPassword: boolean, isWanted = false): Term[] {
+  if (!hasPassword && !isWanted && !SPEAKS.test(text)) return [];
   const found: Term[] = [];
   for (const { 0: typed, index } of text.matchAll(/\S+/g)) {
     const start = index + (/^\(/.test(typed) ? 1 : 0);
@@ -88,8 +91,18 @@ export function secretsIn(text: string, hasPassword: boolean): Term[] {
     const kind = isMaster ? 'master' : KEY.test(before) ? 'key' : 'secret';
     found.push({ ...term, kind });
   }
-  return found;
+  const [only, ...others] = found.length > 0 || !isWanted ? [] : strangeWords(text);
+  return only && others.length === 0 ? [{ ...only, kind: KEY.test(text) ? 'key' : 'secret', isGuess: true }] : found;
 }
+
+/** "They'll have to type Rinde&Salz": what nobody says in other requests, and is no person. */
+const strangeWords = (text: string): Omit<Term, 'kind'>[] =>
+  [...text.matchAll(/(?<!\b(?:mrs?|ms|dr|frau|herr)\.? )(?<![^\s"“'(])[\p{L}\d](?:[^\s"”]*[\p{L}\d])?!?/giu)].flatMap(
+    ({ 0: value, index }) =>
+      value.length > 3 && !ADDRESS.test(value) && !isKnown(value) && !/['’]s$|^\d{1,3}\D/.test(value)
+        ? [{ value, start: index, end: index + value.length }]
+        : [],
+  );
 
 function secretAt(text: string, start: number, before: string, hasPassword: boolean): Term | undefined {
   const rest = text.slice(start, start + 200);

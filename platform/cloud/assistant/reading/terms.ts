@@ -106,13 +106,15 @@ const NOT_ON =
 /** What the steps that stand can take more of. */
 export interface Known {
   readonly hasPassword: boolean;
+  /** Whether a lock shall come on or off. */
+  readonly wantsPassword: boolean;
   readonly hasPages: boolean;
   /** What the steps are called, in their order. */
   readonly names: readonly string[];
 }
 
 /** The values in a text, in its order. No two share a place. */
-export function termsIn(text: string, { hasPassword, hasPages, names }: Known): Term[] {
+export function termsIn(text: string, { hasPassword, wantsPassword, hasPages, names }: Known): Term[] {
   const terms: Term[] = [];
   const taken = new Uint8Array(text.length + 1);
   const add = (term: Term): void => {
@@ -131,7 +133,7 @@ export function termsIn(text: string, { hasPassword, hasPages, names }: Known): 
     if (start !== -1) add({ kind: 'step', value: String(place), start, end: start + name.length + 2 });
   }
   cutsIn(text).forEach(add);
-  valuesIn(text, hasPassword).forEach(add);
+  valuesIn(text, hasPassword, wantsPassword).forEach(add);
   rightsIn(text, hasPassword).forEach(add);
   BEFORE_PAGES.forEach(read);
   pagesIn(text, hasPages).forEach(add);

@@ -5,7 +5,7 @@ import { isEveryday as isKnown } from '../meaning/everyday';
 import type { Term, TermKind } from './terms';
 
 /** Leads from a key to its value: "title: …", "the author should be …". */
-const LINK = String.raw`(?:\s*[:=]\s*|\s+(?:(?:is|are|be|to|as|should be|must be|should say|will be|->)\s+)+)`;
+const LINK = String.raw`(?:\s*[:=→]\s*|\s+(?:(?:is|are|be|to|as|of|now|should|must|shall|will|has to|ought to|reads?|says?|carry|carries|->)\s+)+)`;
 
 /** Keys whose value goes on to the end of its phrase. */
 const KEYS: readonly (readonly [TermKind, RegExp])[] = [
@@ -43,7 +43,7 @@ const TAIL =
   /\s+(?:(?:please|pls|plz|instead|thanks|thank you|thx|now|too|as well|everywhere)|(?:on|for|in|into|of|to) (?:all|every|each|both|these|them|those|it|my|the (?:files?|properties|documents?|info))\b.*|(?:that(?:['’]?s)?|which|who) .*)$/i;
 
 /** What a text gives by its key. A value reaches to the end of its phrase, or else it isn't taken. */
-export function valuesIn(text: string, hasPassword: boolean): Term[] {
+export function valuesIn(text: string, hasPassword: boolean, wantsPassword: boolean): Term[] {
   const termAt = (kind: TermKind, value: string, start: number): Term[] =>
     // "My name as the author" doesn't tell it.
     value === '' ||
@@ -67,7 +67,7 @@ export function valuesIn(text: string, hasPassword: boolean): Term[] {
     (left, { start, end }) => left.slice(0, start) + ' '.repeat(end - start) + left.slice(end),
     text,
   );
-  return [...secretsIn(rest, hasPassword), ...values];
+  return [...secretsIn(rest, hasPassword, wantsPassword), ...values];
 }
 
 /** Up to a comma, a stop, or an "and" that begins something else. */
