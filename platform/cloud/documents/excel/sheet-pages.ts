@@ -17,11 +17,12 @@ interface SheetPages {
   paper: Readonly<{ width: number; height: number }>;
 }
 
-/** Nobody sees white words on white paper, but in a cell they would be black. */
+/** Nobody sees white words on white paper, but in a cell they would be black. Doubtful ones of a scan stay its picture. */
 export const withoutWhite = (page: PageContent): PageContent => {
   const shapes = [...page.pictures, ...page.drawings, ...page.grounds];
   const isSeen = (word: Word): boolean =>
-    word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word));
+    !word.font.isDoubtful &&
+    (word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word)));
   return { ...page, words: page.words.filter(isSeen) };
 };
 

@@ -66,7 +66,8 @@ export async function figurePictures(
   });
   const found = drawn.map(async ({ figure, part, picture }) => {
     const image = imageOf(picture);
-    if (!figure.paper) return [[figure, { ...scaled(part, 1 / scale), ...(await packed(image)) }] as const];
+    if (!figure.paper?.words.length)
+      return [[figure, { ...scaled(part, 1 / scale), ...(await packed(image)) }] as const];
     const rest = wipedPaper(await image.raw().toBuffer({ resolveWithObject: true }), figure.paper, scale);
     if (!rest) return [];
     const own = await packed(sharp(rest.data, { raw: rest.info }));

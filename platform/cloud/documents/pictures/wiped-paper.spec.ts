@@ -17,7 +17,7 @@ it('leaves what is no text of a scan, on white paper, with the lines that run th
     ])
     .raw()
     .toBuffer({ resolveWithObject: true });
-  const text = { x0: 50, y0: 50, x1: 110, y1: 64, font: { bold: false, italic: false, family: 'Arial' } };
+  const text = { x0: 50, y0: 50, x1: 110, y1: 64 };
   const rest = wipedPaper(scan, { words: [text] }, 1);
   // With the dots that touch the line.
   expect(rest?.area).toEqual({ x0: 20, y0: 55, x1: 280, y1: 240 });

@@ -1,13 +1,12 @@
 import { around, heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { Word } from '../reading/lines';
 import { spotsIn } from '../recognition/spots';
 import { median } from '../usual-values';
 
 /** A scan of which a part stands elsewhere as well. */
 export interface Paper {
-  /** What was read from it: lines that run through their places stay. */
-  words: readonly Pick<Word, keyof Area | 'font'>[];
+  /** What was read from it and is written anew: lines that run through their places stay. Without any, it is shown as it is. */
+  words: readonly Area[];
 }
 
 interface Pixels {
@@ -24,8 +23,8 @@ const [SQUARE, PICTURE] = [64, 0.75];
 const DRAWN = 0.08;
 /** What is as light as that share of its paper is paper. */
 const LIGHT = 0.86;
-/** In points: how far letters reach out of their place, and white ones, how large their rests are, and dust. */
-const [REACH, WHITE_REACH, REST, DUST] = [1, 3, 10, 1.5];
+/** In points: how far letters reach out of their place, how long and how thick their rests are, and the size of dust. */
+const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 1.5];
 /** Shadows along the edge of a scan are narrower than this share of their length, also where it lay askew. */
 const SHADOW = 0.05;
 
@@ -42,17 +41,14 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
   const { width, height, channels } = pixels.info;
   const level = onWhite(pixels);
   const pixel = (at: number, limit: number): number => Math.min(limit, Math.max(0, Math.round(at * scale)));
-  const placeOf = ({ x0, y0, x1, y1 }: Area, reach = REACH): Area => ({
-    ...{ x0: pixel(x0 - reach, width), x1: pixel(x1 + reach, width) },
-    ...{ y0: pixel(y0 - reach, height), y1: pixel(y1 + reach, height) },
+  const placeOf = ({ x0, y0, x1, y1 }: Area): Area => ({
+    ...{ x0: pixel(x0 - REACH, width), x1: pixel(x1 + REACH, width) },
+    ...{ y0: pixel(y0 - REACH, height), y1: pixel(y1 + REACH, height) },
   });
-  const isWhite = ({ font }: (typeof words)[number]): boolean => font.color === 'ffffff';
-  for (const word of words.filter(isWhite)) darken(level, pixels.info, placeOf(word, WHITE_REACH));
   const ink = Buffer.alloc(width * height, WHITE);
   for (let at = 0; at < level.length; at += 1)
     if (at % channels < 3 && (level[at] ?? WHITE) < WHITE) ink[Math.floor(at / channels)] = INK;
   for (const word of words) {
-    if (isWhite(word)) continue;
     const place = placeOf(word);
     const isLine = linesThrough(ink, width, place);
     for (let y = place.y0; y < place.y1; y += 1)
@@ -74,8 +70,10 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
     const [short, long] = [widthOf(spot), heightOf(spot)].sort((a, b) => a - b) as [number, number];
     const isShadow = touchesEdge && short < long * SHADOW;
     const isDrawn = (dots[squareOf(spot.y0 * width + spot.x0)] ?? 0) > DRAWN * SQUARE ** 2;
-    const size = long / scale;
-    if (!isShadow && (size >= (touchesText ? REST : DUST) || (!touchesText && isDrawn))) return true;
+    const isLarge = touchesText
+      ? long >= LONGEST * scale || short >= THICKEST * scale
+      : long >= DUST * scale || isDrawn;
+    if (!isShadow && isLarge) return true;
     for (const row of rows.slice(1, -1)) ink.fill(WHITE, row + spot.x0, row + spot.x1);
     return false;
   });
@@ -95,7 +93,7 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
 }
 
 /** The picture as if its paper were white, however the light fell on it. */
-function onWhite({ data, info: { width, height, channels } }: Pixels): Buffer {
+export function onWhite({ data, info: { width, height, channels } }: Pixels): Buffer {
   const [across, down] = [Math.ceil(width / SQUARE), Math.ceil(height / SQUARE)];
   const papers = Array.from({ length: Math.min(3, channels) }, (_, channel) => {
     const squares = Array.from({ length: across * down }, (_, square) => {
@@ -124,18 +122,6 @@ function onWhite({ data, info: { width, height, channels } }: Pixels): Buffer {
     }
   }
   return result;
-}
-
-/** White letters leave the dark ground on which they stood, as it is at one of their sides. */
-function darken(level: Buffer, { width, channels }: Pixels['info'], { x0, y0, x1, y1 }: Area): void {
-  for (let y = y0; y < y1; y += 1) {
-    const [start, end] = [(y * width + x0) * channels, (y * width + x1) * channels];
-    const last = end - channels;
-    const ground = Buffer.from(
-      level.subarray((level[start] ?? 0) < (level[last] ?? 0) ? start : last).subarray(0, channels),
-    );
-    for (let at = start; at < end; at += channels) ground.copy(level, at);
-  }
 }
 
 /** Tells the dots of lines that run through a place from one side to the other: letters leave white at its edge. */

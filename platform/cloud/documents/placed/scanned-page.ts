@@ -1,12 +1,18 @@
 import type { PdfPage } from '../pdfium';
 import { figurePictures } from '../pictures/figure-pictures';
 import type { Figure } from '../reading/blocks';
+import { isPicture } from '../reading/page-content';
 import type { PageContent } from '../reading/page-content';
 import type { PackedPage } from './packed-pages';
 import { textBoxesOf } from './text-boxes';
 import type { Writer } from './text-boxes';
 
-/** What was read from a scan, on white paper, with what is left of it without these texts: its lines stay as they are. */
+const PAPER = { color: 'ffffff' };
+
+/**
+ * What was read from a scan, on white paper, with what is left of it without these texts; or the scan as it was, with its
+ * words hidden over it.
+ */
 export async function scannedPage(
   content: PageContent,
   usePage: <T>(use: (page: PdfPage) => T) => T,
@@ -14,13 +20,16 @@ export async function scannedPage(
 ): Promise<PackedPage> {
   const { words, upright, pictures, drawings, grounds } = content;
   const { width, height } = upright;
+  const whole = { x0: 0, y0: 0, x1: width, y1: height };
+  const isWhole = isPicture(content);
   const scan: Figure = {
-    kind: 'figure',
-    ...{ x0: 0, y0: 0, x1: width, y1: height, words: [] },
+    ...{ kind: 'figure', ...whole, words: [] },
     objects: [...pictures, ...drawings, ...grounds].flatMap(({ objects }) => objects),
-    paper: { words },
+    paper: { words: isWhole ? [] : words },
   };
-  const left = await usePage((page) => figurePictures(page, upright, [scan]));
-  const boxes = textBoxesOf(words, content, writer);
-  return { width, height, words, boxes, pictures: [...left.values()], ground: { color: 'ffffff' } };
+  const left = [...(await usePage((page) => figurePictures(page, upright, [scan]))).values()];
+  if (!isWhole)
+    return { width, height, words, boxes: textBoxesOf(words, content, writer), pictures: left, ground: PAPER };
+  const boxes = textBoxesOf(words, content, { ...writer, hasTables: false, faults: [whole] });
+  return { width, height, words: [], boxes, pictures: [], ground: left[0] ?? PAPER };
 }

@@ -24,9 +24,7 @@ export function onGrounds(
     .sort((a, b) => (a.objects[0] ?? 0) - (b.objects[0] ?? 0));
   if (small.length > MARKS.most) return [...words];
   return words.map((word) => {
-    // A scan is one picture, and white letters on it stand on something dark.
-    const isWhite = word.isRead && word.font.color === WHITE;
-    const color = small.findLast((ground) => holds(ground, word))?.color ?? (isWhite ? BLACK : WHITE);
+    const color = small.findLast((ground) => holds(ground, word))?.color ?? WHITE;
     // Some patterns say that they are black, but nobody writes dark on dark.
     const isReadable = !near(lightnessOf(color), lightnessOf(word.font.color ?? BLACK), MIN_CONTRAST);
     return color === WHITE || !isReadable ? word : { ...word, ground: color };

@@ -1,6 +1,8 @@
 import { fontName } from '../page-objects';
 import { direct, lib, readFloats, scratch } from '../pdfium';
 import type { Character } from '../pdfium';
+import { useOf } from '../recognition/text-layer';
+import type { Use } from '../recognition/text-layer';
 import { ShownFont } from './shown-font';
 import type { Font } from './lines';
 
@@ -32,13 +34,21 @@ export function stylesIn(text: number, characters: readonly Character[]): (chara
       const isOwn = shown.name.startsWith(RECOGNISED_FONT);
       // What a recognition calls its letters tells those who look for a likely font.
       const like = isOwn
-        ? { bold: shown.name.includes('-Bold'), italic: false, family: shown.name.replace('-Bold', '') }
+        ? {
+            ...{ bold: shown.name.includes('-Bold'), italic: false, family: shown.name.replace('-Bold', '') },
+            ...hiddenOf(useOf(shown.name)),
+          }
         : shown.like;
       return [object, { font: { ...like, ...(color && { color }) }, scale, isRecognised: isOwn || isInvisible }];
     }),
   );
   return ({ index }) => styles.get(direct.FPDFText_GetTextObject(text, index));
 }
+
+const hiddenOf = (use: Use | undefined): Pick<Font, 'isHidden' | 'isDoubtful'> => ({
+  ...((use === 'Hidden' || use === 'Doubtful') && { isHidden: true }),
+  ...(use === 'Doubtful' && { isDoubtful: true }),
+});
 
 /** How wide a letter is drawn, in sizes of its font; undefined where its box doesn't tell. */
 const inkOf = ({ box, ink, angle, size }: Character, across: number): number | undefined =>

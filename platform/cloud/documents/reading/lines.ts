@@ -15,6 +15,10 @@ export interface Font {
   stretch?: number | undefined;
   /** Six hexadecimal digits; black when left out. */
   color?: string;
+  /** Whether only programs see its letters, since a scan shows them. */
+  isHidden?: boolean;
+  /** Whether nobody can count on them, since much of that scan couldn't be read. */
+  isDoubtful?: boolean;
 }
 
 export interface Word extends Area {

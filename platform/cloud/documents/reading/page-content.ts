@@ -23,6 +23,9 @@ export interface PageContent extends Shapes {
   written: number[];
 }
 
+/** Whether the page stays the scan that it was: its words are there to be found and copied. */
+export const isPicture = ({ words }: Pick<PageContent, 'words'>): boolean => words.some(({ font }) => font.isHidden);
+
 export function readPage(page: PdfPage): PageContent {
   removeShadows(shadowsOn(page));
   const seen = seenLetters(page);

@@ -1,5 +1,6 @@
 import { around } from './area';
 import type { Figure } from './blocks';
+import { isPicture } from './page-content';
 import type { PageContent } from './page-content';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
@@ -25,6 +26,6 @@ export function groundOf(page: PageContent, drawn: Iterable<Rule | Shape>): Figu
     ...{ x0: x(area.x0 - 1), y0: y(area.y0 - 1), x1: x(area.x1 + 1), y1: y(area.y1 + 1) },
     words: [],
     objects: [...new Set(rest.flatMap((shape) => shape.objects))],
-    ...(read.length > 0 && { paper: { words: read } }),
+    ...(read.length > 0 && { paper: { words: isPicture(page) ? [] : read } }),
   };
 }

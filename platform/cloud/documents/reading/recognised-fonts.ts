@@ -5,11 +5,7 @@ import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 
-const [SERIFS, SANS] = [
-  ['Times New Roman', 'Courier New'],
-  ['Arial', 'Calibri', 'Courier New'],
-];
-const ALL = [...new Set([...SERIFS, ...SANS])];
+const FAMILIES = ['Arial', 'Times New Roman', 'Calibri', 'Cambria', 'Courier New'];
 /** So many letters tell the size of a word by its width. */
 const LONG = 3;
 /** What a word's width in its font holds besides its letters, in sizes of them. */
@@ -30,20 +26,16 @@ export function withLikelyFonts(read: readonly Word[]): Word[] {
     return isShort ? { ...word, x1: word.x1 + widthOf(word) / word.text.length } : word;
   });
   const lines = linesOf(words).flatMap((line) => line.parts.map((part) => part.words));
-  const doubts = ALL.map((family) => {
-    const shares = lines.flatMap((line) => sizesIn(line, family).map((size) => Math.log(size / (line[0]?.size ?? 1))));
-    const usual = median(shares);
-    return { family, doubt: shares.reduce((sum, share) => sum + Math.abs(share - usual), 0) };
+  const doubts = FAMILIES.map((family) => {
+    const doubt = lines.reduce((sum, line) => {
+      const sizes = sizesIn(line, family).map(Math.log);
+      const usual = median(sizes);
+      return sizes.reduce((all, size) => all + Math.abs(size - usual), sum);
+    }, 0);
+    return { family, doubt };
   });
-  const likely = doubts.sort((a, b) => a.doubt - b.doubt).map(({ family }) => family);
-  const parts = lines.map((line) =>
-    line.map((word) => {
-      const { family } = word.font;
-      const own = /Serif|Times/.test(family) ? SERIFS : /Sans|Arial/.test(family) ? SANS : ALL;
-      const name = likely.find((each) => own.includes(each)) ?? '';
-      return { ...word, font: { ...word.font, family: name } };
-    }),
-  );
+  const { family = '' } = doubts.toSorted((a, b) => a.doubt - b.doubt)[0] ?? {};
+  const parts = lines.map((line) => line.map((word) => ({ ...word, font: { ...word.font, family } })));
   const sizes = parts.map((part) => median(sizesIn(part)));
   const known = sizes.filter((size) => size > 0);
   const usual = median(known, median(words.map((word) => word.size)));

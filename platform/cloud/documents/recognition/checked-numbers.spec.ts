@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { checkedNumbers } from './checked-numbers';
+import { installedModel } from './languages';
 import { flatPicture } from './page-image';
 
 it('mends a number that two other readings agree on, and marks one that nobody can read', async () => {
@@ -12,8 +13,9 @@ it('mends a number that two other readings agree on, and marks one that nobody c
     const [y0, y1] = [65 + index * 100, 102 + index * 100];
     return { text, x0: 50, y0, x1: 185, y1, confidence: 96, line: String(index) };
   });
+  const model = await installedModel('english');
   const textsOf = async (marksDoubt: boolean): Promise<string[]> => {
-    const checked = await checkedNumbers(words, { picture, dpi: 300, model: 'Latin', marksDoubt });
+    const checked = await checkedNumbers(words, { picture, dpi: 300, model, marksDoubt });
     return checked.map(({ text }) => text);
   };
   expect(await textsOf(true)).toEqual(['59.75', '12.40', '38.16?']);

@@ -1,11 +1,18 @@
+import { dirname, join } from 'node:path';
 import type { Picture } from '../pdfium';
 import { heightOf, overlapDown } from '../reading/area';
 import { cutOut, scaled } from './picture-parts';
 import { runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 
-/** In dots an inch: in another size a number is another picture, and seldom misread in the same way. */
+/**
+ * In dots an inch: in another size a number is another picture, and seldom misread in the same way. Neither are two models
+ * often wrong alike, and that of English starts fastest.
+ */
 const [SECOND_SIZE, THIRD_SIZE] = [300, 400];
+const SECOND_MODEL = 'eng.traineddata';
+/** In percent: of the words of which Tesseract is so sure, 99 of 100 are right, and of the others every third. */
+export const CERTAIN = 85;
 /** A number with letters is a code, and “17a” would become “174”. A digit alone is read worse than in its line. */
 const NUMBER = /^\P{L}*\d\P{L}*\d\P{L}*$/u;
 const SIGNS = '0123456789.,:/+-%€$£()|';
@@ -28,18 +35,19 @@ interface Scan {
 export async function checkedNumbers(read: readonly Word[], scan: Scan): Promise<Word[]> {
   const words = withOnes(read);
   const numbers = words.filter(({ text }) => NUMBER.test(text)).map((word) => ({ word }));
-  const unchecked = numbers.filter(({ word }) => word.second === undefined);
-  const second = await readAgain(unchecked, scan, SECOND_SIZE);
+  const second = await readAgain(numbers, { ...scan, model: join(dirname(scan.model), SECOND_MODEL) }, SECOND_SIZE);
   const doubtful = numbers
-    .map((number) => ({ ...number, other: number.word.second ?? second[unchecked.indexOf(number)] ?? '' }))
+    .map((number, index) => ({ ...number, other: second[index] ?? '' }))
     .filter(({ word, other }) => !agree(word.text, other));
   const third = await readAgain(doubtful, scan, THIRD_SIZE);
   const changed = new Map<Word, Partial<Word>>();
+  for (const { word } of numbers) changed.set(word, { confidence: Math.max(CERTAIN, word.confidence) });
   doubtful.forEach(({ word, other }, index) => {
     const last = third[index] ?? '';
     if (agree(word.text, last)) return;
     if (agree(other, last)) changed.set(word, { text: other });
-    else if (scan.marksDoubt) changed.set(word, { text: `${word.text}?`, confidence: 0 });
+    else if (scan.marksDoubt)
+      changed.set(word, { text: `${word.text}?`, confidence: Math.min(CERTAIN - 1, word.confidence) });
   });
   return words.map((word) => ({ ...word, ...changed.get(word) }));
 }

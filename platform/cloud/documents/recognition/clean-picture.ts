@@ -39,29 +39,36 @@ export function cleanPicture({ data, width, height }: Picture): { picture: Pictu
   return { picture, lines };
 }
 
-function onWhite(data: Buffer, width: number, height: number): Buffer {
-  const across = Math.ceil(width / PIECE);
-  const shades = Array.from({ length: across * Math.ceil(height / PIECE) }, (_, piece) => {
-    const [left, top] = [(piece % across) * PIECE, Math.floor(piece / across) * PIECE];
-    const counts = new Uint32Array(256);
-    let rest = 0;
-    for (let y = top; y < Math.min(height, top + PIECE); y += 2) {
-      for (let x = left; x < Math.min(width, left + PIECE); x += 2) {
-        const value = data[y * width + x] ?? 0;
-        counts[value] = (counts[value] ?? 0) + 1;
-        rest += 0.5;
+/** The shade of each piece of a paper, row by row: this share of its dots is lighter. */
+export function shadesOf(data: Buffer, width: number, height: number, lighter: number): number[][] {
+  return Array.from({ length: Math.ceil(height / PIECE) }, (_, down) =>
+    Array.from({ length: Math.ceil(width / PIECE) }, (_, across) => {
+      const counts = new Uint32Array(256);
+      let rest = 0;
+      for (let y = down * PIECE; y < Math.min(height, (down + 1) * PIECE); y += 2) {
+        for (let x = across * PIECE; x < Math.min(width, (across + 1) * PIECE); x += 2) {
+          const value = data[y * width + x] ?? 0;
+          counts[value] = (counts[value] ?? 0) + 1;
+          rest += lighter;
+        }
       }
-    }
-    let shade = 256;
-    while (rest > 0 && shade > 0) rest -= counts[(shade -= 1)] ?? 0;
-    return 255 / (NOISE * (shade < DARKEST_PAPER ? 255 : shade));
-  });
+      let shade = 256;
+      while (rest > 0 && shade > 0) rest -= counts[(shade -= 1)] ?? 0;
+      return shade;
+    }),
+  );
+}
+
+function onWhite(data: Buffer, width: number, height: number): Buffer {
+  const shares = shadesOf(data, width, height, 0.5).map((row) =>
+    row.map((shade) => 255 / (NOISE * (shade < DARKEST_PAPER ? 255 : shade))),
+  );
   const clean = Buffer.alloc(width * height);
   for (let y = 0; y < height; y += 1) {
-    const row = Math.floor(y / PIECE) * across;
+    const row = shares[Math.floor(y / PIECE)] ?? [];
     for (let x = 0; x < width; x += 1) {
       const dot = y * width + x;
-      clean[dot] = Math.min(255, (data[dot] ?? 0) * (shades[row + Math.floor(x / PIECE)] ?? 1));
+      clean[dot] = Math.min(255, (data[dot] ?? 0) * (row[Math.floor(x / PIECE)] ?? 1));
     }
   }
   return clean;

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { DocumentError } from '../methods/method';
 import { missingPackage, runProgram } from '../methods/programs';
 
@@ -13,14 +14,16 @@ const MODELS = new Map([
   ['korean', 'kor'],
 ]);
 
-/** Tesseract's model for a language, once it is certain that it is installed. */
+/** The file of Tesseract's model for a language. */
 export async function installedModel(language: string): Promise<string> {
   const model = MODELS.get(language);
   if (!model) {
     const choice = [...MODELS.keys()].join(', ');
     throw new DocumentError('LanguageUnknown', `Text in “${language}” can't be recognised. Choose one of: ${choice}.`);
   }
-  if ((await runProgram('tesseract', ['--list-langs'])).split(/\s+/).includes(model)) return model;
+  const [first = '', ...installed] = (await runProgram('tesseract', ['--list-langs'])).split('\n');
+  const folder = /"(.+)"/.exec(first)?.[1];
+  if (folder && installed.includes(model)) return join(folder, `${model}.traineddata`);
   const name = model === LATIN ? 'tesseract-ocr-script-latn' : `tesseract-ocr-${model.replace('_', '-')}`;
   throw missingPackage(`Text recognition for “${language}” is not installed on this machine.`, name);
 }

@@ -1,7 +1,7 @@
 import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { PdfPage } from '../pdfium';
-import { isAnewFont } from './text-layer';
+import { useOf } from './text-layer';
 
 /** How a letter is drawn that only programs find. */
 const INVISIBLE = 3;
@@ -29,7 +29,7 @@ export function wasRead(page: PdfPage): boolean {
 /** Moves what another program has read out of the page, where nobody looks for letters; our own reading stays. */
 export function removeOldReading(page: PdfPage): void {
   for (const { handle, type } of objectsOf(page)) {
-    const isOwn = (): boolean => isAnewFont(fontName(lib.FPDFTextObj_GetFont(handle)));
+    const isOwn = (): boolean => useOf(fontName(lib.FPDFTextObj_GetFont(handle))) !== undefined;
     if (type === OBJECT.text && isInvisible(handle) && !isOwn())
       lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, FAR_AWAY, 0);
   }

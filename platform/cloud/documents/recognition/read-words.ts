@@ -3,7 +3,7 @@ import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import { heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
 import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
@@ -12,8 +12,7 @@ import { flatPicture } from './page-image';
 import { cutOut, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
-import { readableBlocks } from './readable-blocks';
-import { surestWords } from './surest-words';
+import { useOfPage } from './readable-page';
 import { linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
@@ -30,12 +29,12 @@ const [SURE_OF_LINE, SURE_OF_SIGN, SURE_OF_SHORT] = [65, 85, 50];
 const FAINTEST = 14;
 /** The share of a word's width that others have to fill to stand for it. */
 const MOST = 0.7;
+/** In heights of them: how far two words of a line are from each other. */
+const BLANK = 1.2;
 /** What belongs to a letter, of 255. */
 const INK = 170;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
-/** Tesseract’s model of English: it starts much faster than the one for all languages, and misreads other words. */
-const QUICK_MODEL = 'eng';
 const MEANINGFUL = /[\p{L}\p{N}]/u;
 /** How Tesseract's documents place a word. */
 const PLACED = /(\S+) (\S+) \S+ \S+ \S+ \S+ Tm/g;
@@ -66,36 +65,30 @@ export async function readWords(
 ): Promise<WordLayer | undefined> {
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
-  const quick = isAnew ? QUICK_MODEL : model;
-  let page = await runTesseract([picture], dpi, quick, 'columns');
+  let page = await runTesseract([picture], dpi, model, 'columns');
   const turns = await turnsOf(page.document);
   const upright = turns === 0 ? scan : await flatPicture(imageOf(scan).rotate(turns * 90));
   if (turns !== 0) {
     ({ picture, lines } = cleanPicture(upright));
-    page = await runTesseract([picture], dpi, quick, 'upright columns');
+    page = await runTesseract([picture], dpi, model, 'upright columns');
   }
-  const [first = []] = page.words;
-  const { words: [others = []] = [] } = isAnew ? await runTesseract([picture], dpi, model, 'upright columns') : {};
-  const read = surestWords(first, others);
+  const [read = []] = page.words;
   const spots = spotsIn(picture, INK);
   const found = await withLooseWords(read, spots, picture, dpi, model);
   // Who searches must find all, who works with the result wants no doubtful word.
-  const words = isAnew
-    ? readableBlocks(found)
-    : marksDoubt
-      ? withoutDrawings(found)
-      : await withPaleWords(found, upright, dpi, model);
-  const meant = marksDoubt ? withBullets(words, spots) : words;
-  const checked = await checkedNumbers(withDots(meant.map((word) => withSingleFigure(word, spots))), {
+  const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
+  const checked = await checkedNumbers(withDots(all.map((word) => withSingleFigure(word, spots))), {
     picture,
     dpi,
     model,
     marksDoubt,
   });
-  const looks = looksOf(checked, upright, picture, spots);
+  const words = marksDoubt ? withBullets(withoutDrawings(checked), spots) : checked;
+  const use = isAnew ? useOfPage(words, spots, lines, upright) : 'Found';
+  const looks = looksOf(words, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
-    document: await textLayer(page.document, looks, isConverted ? lines : [], dpi, isAnew),
+    document: await textLayer(page.document, looks, isConverted && use !== 'Doubtful' ? lines : [], dpi, use),
     slope: looks.slope,
     toPicture: quarterTurn([0, 0, width, height], turns),
   };
@@ -148,12 +141,23 @@ async function withLooseWords(
     'line',
   );
   const loose = found.flatMap((line, index) =>
-    line.filter(isSure(SURE_ALONE)).map((word) => ({ ...inWhole(word, lines[index] ?? []), line: `loose ${index}` })),
+    line
+      .filter(isSure(SURE_ALONE))
+      .map((word) => ({ ...inWhole(word, lines[index] ?? []), line: `loose ${index}` }))
+      .filter((word) => isWhole(word, all)),
   );
   const isAgain = (word: Word): boolean => sure.some((other) => other.text === word.text && touches(word, other));
   const left = words.filter((word) => sure.includes(word) || !isCovered(word, loose));
   const isPiece = (word: Word): boolean => left.some((other) => !sure.includes(other) && touches(word, other));
-  return [...left, ...loose.filter((word) => !isAgain(word) && !isPiece(word))];
+  const lineOf = (word: Word): string => left.find((other) => isBeside(word, other))?.line ?? word.line;
+  const more = loose.filter((word) => !isAgain(word) && !isPiece(word));
+  return [...left, ...more.map((word) => ({ ...word, line: lineOf(word) }))];
+}
+
+/** Whether two words belong to one line. */
+function isBeside(word: Word, other: Word): boolean {
+  const height = Math.min(heightOf(word), heightOf(other));
+  return overlapDown(word, other) > MOST * height && overlapAcross(word, other) > -BLANK * height;
 }
 
 /** Clean paper has lost what is hardly darker than its ground, or lighter: the scan itself still shows it. */
@@ -176,11 +180,17 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
   return words;
 }
 
-/** The few letters that are read into a drawing are doubtful: it stays a picture, unless somebody searches it. */
+/**
+ * The few letters that are read into a drawing are doubtful, and nothing certain stands in a row with them: it stays a picture,
+ * unless somebody searches it.
+ */
 const withoutDrawings = (words: readonly Word[]): Word[] =>
   linesIn(words).flatMap((line) => {
-    const letters = line.map(({ text }) => text).join('').length;
-    const surest = Math.max(...line.map(({ confidence }) => confidence));
+    const isInRow = (word: Word, other: Word): boolean =>
+      overlapDown(word, other) > MOST * Math.max(heightOf(word), heightOf(other));
+    const row = words.filter((word) => line.some((own) => isInRow(own, word)));
+    const letters = row.map(({ text }) => text).join('').length;
+    const surest = Math.max(...row.map(({ confidence }) => confidence));
     const isText = ({ text, confidence }: Word): boolean => /.{4}|\d/.test(text) || confidence >= SURE_OF_SHORT;
     return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });

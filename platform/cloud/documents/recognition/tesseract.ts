@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { runProgram } from '../methods/programs';
 import type { Picture } from '../pdfium';
 import type { Area } from '../reading/area';
+import { quickModel } from './quick-model';
 
 /** In dots, from the upper left corner. */
 export interface Word extends Area {
@@ -13,8 +14,6 @@ export interface Word extends Area {
   confidence: number;
   /** The words of a line share it. */
   line: string;
-  /** What another reading says. */
-  second?: string;
 }
 
 /**
@@ -42,7 +41,7 @@ export const linesIn = (words: readonly Word[]): Word[][] =>
 interface Reading {
   /** Of each picture. */
   words: Word[][];
-  /** A document with the same words, a page for each picture. */
+  /** A document with the same words, a page for each picture; empty where these are single lines. */
   document: Buffer;
 }
 
@@ -62,19 +61,22 @@ export async function runTesseract(
   }
   const [list, result] = [join(folder, 'pictures.txt'), join(folder, 'result')];
   await writeFile(list, `${paths.join('\n')}\n`);
-  const args = ['-l', model, '--dpi', String(Math.round(dpi)), ...DIVISIONS[division].split(' ')];
-  args.push(
-    '-c',
-    'textonly_pdf=1',
-    '-c',
-    `tessedit_char_whitelist=${letters}`,
-    '-c',
-    `tessedit_char_blacklist=${STRANGE}`,
-    'pdf',
-    'tsv',
-  );
+  const isLine = division === 'line';
+  if (isLine) await writeFile(join(folder, basename(model)), await quickModel(model));
+  const settings = {
+    tessedit_create_tsv: 1,
+    ...(!isLine && { tessedit_create_pdf: 1, textonly_pdf: 1 }),
+    tessedit_char_whitelist: letters,
+    tessedit_char_blacklist: STRANGE,
+  };
+  const args = [
+    ...['--tessdata-dir', isLine ? folder : dirname(model), '-l', basename(model, '.traineddata')],
+    ...['--dpi', String(Math.round(dpi)), ...DIVISIONS[division].split(' ')],
+    ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]),
+  ];
   await runProgram('tesseract', [list, result, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
-  const [document, table] = await Promise.all([readFile(`${result}.pdf`), readFile(`${result}.tsv`, 'utf8')]);
+  const table = await readFile(`${result}.tsv`, 'utf8');
+  const document = isLine ? Buffer.alloc(0) : await readFile(`${result}.pdf`);
   await rm(folder, { recursive: true });
   const words = wordsOf(table);
   return { document, words: pictures.map((_, index) => words.get(index + 1) ?? []) };

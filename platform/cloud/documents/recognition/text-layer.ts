@@ -7,35 +7,35 @@ import type { Looks } from './word-looks';
 const LETTER_WIDTH = 0.5;
 const name = (text: string): PDFName => PDFName.of(text);
 const FONT = name('f-0-0');
-/** What the names of fonts end with whose words are written anew. */
-const ANEW = '-Anew';
+/** What words are for: searches, or a conversion, which writes them anew or hides them over the scan. */
+export type Use = 'Found' | 'Anew' | 'Hidden' | 'Doubtful';
 
-export const isAnewFont = (font: string): boolean => font.endsWith(ANEW);
+/** What the name of a font says of words that were read for a conversion. */
+export const useOf = (font: string): Use | undefined => /-(Anew|Hidden|Doubtful)$/.exec(font)?.[1] as Use | undefined;
 
 /**
  * Lays these words over a page of Tesseract's, in place of its own: invisible, as wide as in the picture, and in a font
- * whose name says whether they are bold, and whether somebody writes them anew.
+ * whose name says whether they are bold, and what they are for.
  */
 export async function textLayer(
   page: Buffer,
-  { words, slope, hasSerifs }: Looks,
+  { words, slope }: Looks,
   lines: readonly Area[],
   dpi: number,
-  isAnew: boolean,
+  use: Use,
 ): Promise<PDFDocument> {
   const document = await PDFDocument.load(page);
   const first = document.getPage(0);
   const fonts = first.node.Resources()?.lookup(name('Font'), PDFDict);
-  for (const style of ['Plain', 'Bold'])
-    addFont(document, fonts, `${hasSerifs ? 'Serif' : 'Sans'}-${style}${isAnew ? ANEW : ''}`, style);
+  for (const style of ['Plain', 'Bold']) addFont(document, fonts, `${style}-${use}`, style);
   const points = 72 / dpi;
-  const shown = words.map(({ word, foot, size, isBold, isWhite }) => {
+  const shown = words.map(({ word, foot, size, isBold }) => {
     // A blank parts it from the next one, and belongs to its width as in Tesseract's documents.
     const letters = Buffer.from(`${word.text} `, 'utf16le').swap16();
     const stretch = (100 * widthOf(word)) / (size * LETTER_WIDTH * (letters.length / 2));
     const place = [word.x0 * points, first.getHeight() - foot * points].map((side) => side.toFixed(2)).join(' ');
     const font = `/${isBold ? 'Bold' : 'Plain'} ${(size * points).toFixed(2)} Tf`;
-    return `${isWhite ? 1 : 0} g 1 ${-slope} ${slope} 1 ${place} Tm ${font} ${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
+    return `1 ${-slope} ${slope} 1 ${place} Tm ${font} ${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
   });
   const drawn = lines.map(({ x0, y0, x1, y1 }) => {
     // Those across go down as the texts do, and the others lean as much.

@@ -1,5 +1,5 @@
 import type { Picture } from '../pdfium';
-import { heightOf, holds, widthOf } from '../reading/area';
+import { heightOf, holds } from '../reading/area';
 import { median } from '../usual-values';
 import type { Spot } from './spots';
 import { linesIn } from './tesseract';
@@ -12,15 +12,12 @@ interface Look {
   foot: number;
   size: number;
   isBold: boolean;
-  /** On a dark ground. */
-  isWhite: boolean;
 }
 
 export interface Looks {
   words: Look[];
   /** By how much their lines go down. */
   slope: number;
-  hasSerifs: boolean;
 }
 
 /** Letters that reach below their line, and those that are as high as capitals. */
@@ -31,8 +28,6 @@ const [DEPTH, LOW] = [0.28, 0.72];
 const SIZE = 1.35;
 /** How dark the middle of a stroke is, of 255, and what belongs to it. */
 const [STROKE, EDGE] = [155, 235];
-/** What is no paper, and how far from a word that is seen, in dots. */
-const [DARK, WHITE, BESIDE] = [100, 255, 3];
 /**
  * In strokes of the page's usual letters: what is bold, and how far above or below that one word counts. To begin or end a
  * bold text takes that much of all letters together: single short words seem to be anything.
@@ -40,15 +35,11 @@ const [DARK, WHITE, BESIDE] = [100, 255, 3];
 const [BOLD, MOST_TELLING, CHANGE] = [1.3, 0.5, 1];
 /** In letters: shorter words don't tell the usual stroke. */
 const TELLING = 3;
-const NARROWEST_SERIF = 0.235;
 /** By how much the lines of a straightened picture may still lean, and how far apart two words tell it, of its width. */
 const [MOST_SLOPE, FAR] = [0.01, 0.25];
 
-/**
- * How these words look: all of a line have one size and stand on it. `picture` has been
- * cleaned, and `scan` is what it was before.
- */
-export function looksOf(words: readonly Word[], scan: Picture, picture: Picture, spots: readonly Spot[]): Looks {
+/** How these words of a clean picture look: all of a line have one size and stand on it. */
+export function looksOf(words: readonly Word[], picture: Picture, spots: readonly Spot[]): Looks {
   const feet = words.map((word) => {
     const own = spots.filter((spot) => holds(word, spot) && heightOf(spot) > heightOf(word) / 3);
     // Most letters end where they stand.
@@ -56,9 +47,8 @@ export function looksOf(words: readonly Word[], scan: Picture, picture: Picture,
       own.map(({ y1 }) => y1),
       word.y1,
     );
-    return { word, foot, narrow: narrowOf(word, own) };
+    return { word, foot };
   });
-  const hasSerifs = median(feet.flatMap(({ narrow }) => narrow)) > NARROWEST_SERIF;
   const slope = slopeOf(feet, FAR * picture.width);
   const lines = linesIn(words).map((own) => {
     const line = feet.filter(({ word }) => own.includes(word));
@@ -67,7 +57,6 @@ export function looksOf(words: readonly Word[], scan: Picture, picture: Picture,
     return line.map(({ word }) => ({
       ...{ word, size, foot: height + slope * word.x0 },
       stroke: strokeOf(word, picture) / size,
-      isWhite: isOnDark(word, scan),
     }));
   });
   const usual = median(
@@ -81,7 +70,7 @@ export function looksOf(words: readonly Word[], scan: Picture, picture: Picture,
     const bold = boldWords(gains);
     return line.map((look, index) => ({ ...look, isBold: bold[index] === true }));
   });
-  return { words: looks, slope, hasSerifs };
+  return { words: looks, slope };
 }
 
 /** Which words of a line are bold, so that it changes as seldom as its strokes allow. */
@@ -103,14 +92,6 @@ function boldWords(gains: readonly number[]): boolean[] {
 const capitalOf = (word: Word): number =>
   heightOf(word) / ((HIGH.test(word.text) ? 1 : LOW) + (HANGING.test(word.text) ? DEPTH : 0));
 
-/** How wide letters of one stroke are, in heights of them: serifs show there. */
-function narrowOf({ text }: Word, spots: readonly Spot[]): number[] {
-  const letters = spots.toSorted((a, b) => a.x0 - b.x0);
-  return letters.length === text.length
-    ? letters.filter((_, index) => /[Iil]/.test(text.charAt(index))).map((spot) => widthOf(spot) / heightOf(spot))
-    : [];
-}
-
 function slopeOf(feet: readonly { word: Word; foot: number }[], far: number): number {
   const slopes: number[] = [];
   for (const { word, foot } of feet) {
@@ -122,12 +103,6 @@ function slopeOf(feet: readonly { word: Word; foot: number }[], far: number): nu
     }
   }
   return median(slopes);
-}
-
-/** Whether it is dark right above and below a word. */
-function isOnDark({ x0, y0, x1, y1 }: Word, { data, stride }: Picture): boolean {
-  const rows = [y0 - BESIDE, y1 + BESIDE].map((y) => data.subarray(y * stride + x0, y * stride + x1));
-  return rows.every((row) => median([...row], WHITE) < DARK);
 }
 
 /** How thick the strokes of a word are: soft edges count for as much as they are dark. */
@@ -145,6 +120,7 @@ function strokeOf({ x0, y0, x1, y1 }: Word, { data, stride }: Picture): number {
     }
   }
   // The long ones run along a stroke; of a picture in black and white, only many together tell a half.
-  const own = strokes.filter((stroke) => stroke < 2 * median(strokes));
+  const usual = median(strokes);
+  const own = strokes.filter((stroke) => stroke < 2 * usual);
   return own.reduce((sum, stroke) => sum + stroke, 0) / Math.max(1, own.length);
 }

@@ -67,7 +67,8 @@ function signXml(sign: Word | undefined): string {
 
 const textXml = (text: string): string => escaped(withoutControls(text));
 
-const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '000000'}"/>`;
+const colorXml = ({ color = '000000', isHidden }: Font): string =>
+  `<a:srgbClr val="${color}">${isHidden ? '<a:alpha val="1000"/>' : ''}</a:srgbClr>`;
 
 const runsXml = (words: readonly PlacedWord[], scale: number): string =>
   runsOf(words)

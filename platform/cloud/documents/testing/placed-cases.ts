@@ -187,6 +187,22 @@ export const PLACED_CASES: MethodCase[] = [
     },
   },
   {
+    name: 'a scan that shows more than text stays the picture that it was, and its words can be found',
+    method: 'to-docx',
+    document: () => scannedDocument([{ field: '#9cf' }]),
+    judge: async ([result]) => {
+      const file = result?.bytes ?? Buffer.alloc(0);
+      const body = partOf(file, 'word/document.xml');
+      assert.match(body, /Margaret Ellison paid invoice/);
+      assert.equal(body.split('<w14:alpha ').length, body.split(/<w:t[ >]/).length);
+      const [picture] = Object.entries(unzipSync(file)).flatMap(([name, data]) =>
+        name.includes('/media/') ? data : [],
+      );
+      const { width, height } = await sharp(picture).metadata();
+      assert.deepEqual([width, height], [1654, 1169]);
+    },
+  },
+  {
     name: 'the text of a searchable scan is what it shows, not what another program misread',
     method: 'to-docx',
     document: misreadScan,

@@ -42,6 +42,8 @@ interface Scan {
   isRuled?: boolean;
   /** What somebody has stamped below them by hand. */
   stamp?: string;
+  /** The colour of a field below them. */
+  field?: string;
 }
 
 /** Pages that are nothing but pictures of paper. */
@@ -74,11 +76,13 @@ async function photographed({
   paper = '#fff',
   isRuled = false,
   stamp = '',
+  field = 'none',
 }: Scan): Promise<Buffer> {
   const text = lines.map((line, index) => `<text x="150" y="${200 + index * 70}">${line}</text>`).join('');
   const frames = lines.map((_, index) => `<rect x="120" y="${152 + index * 70}" width="1200" height="70"/>`).join('');
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" font-family="DejaVu Sans" font-size="38">
     <rect width="100%" height="100%" fill="${paper}"/>${text}
+    <rect x="150" y="700" width="1000" height="300" fill="${field}"/>
     <text x="700" y="800" transform="rotate(-5 700 800)" fill="#448">${stamp}</text>
     ${isRuled ? `<g fill="none" stroke="#333" stroke-width="3">${frames}</g>` : ''}</svg>`;
   const flat = await sharp(Buffer.from(svg))

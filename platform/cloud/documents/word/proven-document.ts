@@ -7,6 +7,7 @@ import { withDocument } from '../pdfium';
 import type { PdfPage, Picture } from '../pdfium';
 import { treeFigures } from '../pictures/figure-pictures';
 import type { FigurePicture } from '../pictures/figure-pictures';
+import { onWhite } from '../pictures/wiped-paper';
 import { around, holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Figure } from '../reading/blocks';
@@ -136,7 +137,8 @@ class Draft {
       const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
       ({ late } = best);
       const { turns } = content.upright;
-      const picture = this.usePage(index, (page) => draw(page, (turns - page.rotation + 4) % 4));
+      const drawn = this.usePage(index, (page) => draw(page, (turns - page.rotation + 4) % 4));
+      const picture = words.some(({ isRead }) => isRead) ? onWhitePaper(drawn) : drawn;
       const dots = best.print && !goesOn ? otherDots(picture, best.print.picture) : [];
       return { ...best, dots, share: best.moved.length / Math.max(1, words.length) };
     });
@@ -168,5 +170,11 @@ const pagesOf = ({ page, lastPage }: Section): number[] =>
   Array.from({ length: lastPage - page + 1 }, (_, at) => page + at);
 
 const draw = (page: PdfPage, turns = 0): Picture => page.render(72, { gray: true, turns });
+
+/** A scan shows its paper, which is written anew without it. */
+const onWhitePaper = ({ data, stride, height, channels }: Picture): Picture => {
+  const info = { width: stride, height, channels } as const;
+  return { data: onWhite({ data, info }), width: stride, height, stride, channels };
+};
 
 const lookOf = (page: PdfPage): Look => ({ words: readPage(page).words, picture: draw(page) });

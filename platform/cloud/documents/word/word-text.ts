@@ -22,6 +22,7 @@ import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
 import { sizeOf } from '../reading/text-lines';
+import { HiddenRun } from './hidden-run';
 import type { PlacedWord } from '../reading/text-lines';
 
 /** Word measures in twentieths of a point, letters in halves. */
@@ -69,10 +70,10 @@ const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
 const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): ParagraphChild[] =>
   runsOf(words).flatMap(({ text, word }) => {
     const { font, size, tab, script, ground, isMarked, line, spacing = 0, isBroken } = word;
-    const { bold, italic, family, color, hasSmallCapitals, stretch = 1 } = font;
+    const { bold, italic, family, color, hasSmallCapitals, isHidden, stretch = 1 } = font;
     const halves = halvesOf(size);
     const scale = Math.round((100 * stretch * size * 2) / halves);
-    const run = new TextRun({
+    const run = new (isHidden ? HiddenRun : TextRun)({
       ...(isBroken && { break: 1 }),
       children: contentOf(withoutControls(text)).flatMap(withHyphens),
       bold,

@@ -1,0 +1,54 @@
+import type { Picture } from '../pdfium';
+import { heightOf, holds, widthOf } from '../reading/area';
+import type { Area } from '../reading/area';
+import { median } from '../usual-values';
+import { CERTAIN } from './checked-numbers';
+import { shadesOf } from './clean-picture';
+import type { Spot } from './spots';
+import type { Word } from './tesseract';
+import type { Use } from './text-layer';
+
+/** The share of a page's letters that has to be read for certain to write it anew, and for anybody to count on its words. */
+const [LEAST, LEAST_SURE] = [0.93, 0.85];
+/** In heights of the page's words: how high a letter is, at least and at most. */
+const [LOWEST, HIGHEST] = [0.3, 4];
+/** More lines that run down a page make boxes. */
+const MOST_UPRIGHT = 4;
+/** Of a piece's dots, how many are lighter than its paper, and at how many pieces from the edge a scan shows no shadow. */
+const [LIGHTER, EDGE] = [0.15, 3];
+/** Where a piece of the paper is by that much darker than the next one, a picture or a coloured ground begins. */
+const DARKER = 0.94;
+/** The share of the page's pieces where one may begin, such as a seal. */
+const MOST_GROUNDS = 0.003;
+
+/**
+ * A page that is nothing but text, and was read for certain, is written anew. All others stay the picture that they were, with
+ * their words hidden over it: nobody wants a mix of typed scraps and remains of a form.
+ */
+export function useOfPage(
+  words: readonly Word[],
+  spots: readonly Spot[],
+  lines: readonly Area[],
+  scan: Picture,
+): Exclude<Use, 'Found'> {
+  const certain = words.filter(({ confidence }) => confidence >= CERTAIN);
+  const height = median(certain.map(heightOf));
+  const letters = spots.filter((spot) => heightOf(spot) > LOWEST * height && heightOf(spot) < HIGHEST * height);
+  const read = letters.filter((spot) => certain.some((word) => holds(word, spot)));
+  if (read.length <= LEAST_SURE * letters.length) return 'Doubtful';
+  const isText =
+    lines.filter((line) => heightOf(line) > 2 * widthOf(line)).length <= MOST_UPRIGHT && groundsIn(scan) < MOST_GROUNDS;
+  return isText && read.length > LEAST * letters.length ? 'Anew' : 'Hidden';
+}
+
+/** The share of the page's pieces at which a picture or a coloured ground begins. */
+function groundsIn({ data, width, height }: Picture): number {
+  const shades = shadesOf(data, width, height, LIGHTER)
+    .slice(EDGE, -EDGE)
+    .map((row) => row.slice(EDGE, -EDGE));
+  const isOther = (a: number, b = a): boolean => Math.min(a, b) < DARKER * Math.max(a, b);
+  const edges = shades.flatMap((row, down) =>
+    row.filter((shade, across) => isOther(shade, row[across + 1]) || isOther(shade, shades[down + 1]?.[across])),
+  );
+  return edges.length / Math.max(1, shades.flat().length);
+}
