@@ -24,7 +24,7 @@ const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as con
 
 /** Signs before the entries of a list that PowerPoint writes by itself. */
 const signOf = (word: Word, { tab }: PlacedWord): string | undefined =>
-  isBullet(word) || (tab && listNumber(word.text)) ? word.text : undefined;
+  !word.font.isHidden && (isBullet(word) || (tab && listNumber(word.text))) ? word.text : undefined;
 
 /** A text box whose lines stand where they stood on the page. */
 export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {

@@ -38,8 +38,6 @@ interface Scan {
   sheet?: number;
   page?: number;
   paper?: string;
-  /** Lines around each of its texts, as in a list. */
-  isRuled?: boolean;
   /** What somebody has stamped below them by hand. */
   stamp?: string;
   /** The colour of a field below them. */
@@ -74,17 +72,14 @@ async function photographed({
   slant = 0,
   sheet = 0,
   paper = '#fff',
-  isRuled = false,
   stamp = '',
   field = 'none',
 }: Scan): Promise<Buffer> {
   const text = lines.map((line, index) => `<text x="150" y="${200 + index * 70}">${line}</text>`).join('');
-  const frames = lines.map((_, index) => `<rect x="120" y="${152 + index * 70}" width="1200" height="70"/>`).join('');
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" font-family="DejaVu Sans" font-size="38">
     <rect width="100%" height="100%" fill="${paper}"/>${text}
     <rect x="150" y="700" width="1000" height="300" fill="${field}"/>
-    <text x="700" y="800" transform="rotate(-5 700 800)" fill="#448">${stamp}</text>
-    ${isRuled ? `<g fill="none" stroke="#333" stroke-width="3">${frames}</g>` : ''}</svg>`;
+    <text x="700" y="800" transform="rotate(-5 700 800)" fill="#448">${stamp}</text></svg>`;
   const flat = await sharp(Buffer.from(svg))
     .rotate(slant + sheet * 90, { background: paper })
     .png()

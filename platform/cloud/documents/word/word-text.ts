@@ -109,7 +109,10 @@ export function wordParagraph(
   headings: readonly number[] = [],
   contentOf?: Content,
 ): WordParagraph {
-  const laid = laidParagraph(paragraph, place, { signOf: ({ text }) => bulletOf(text), hyphen: SOFT_HYPHEN });
+  const laid = laidParagraph(paragraph, place, {
+    signOf: ({ text, font }) => (font.isHidden ? undefined : bulletOf(text)),
+    hyphen: SOFT_HYPHEN,
+  });
   const { words, align, isLeftward, sign, left, right, first, tabs, before } = laid;
   const heading = sign
     ? undefined
