@@ -30,7 +30,9 @@ export function withVotes(votes: Votes, texts: readonly Word[][], x0: number): V
     const { x0: from, x1: to } = around(text);
     const [next] = texts[index + 1] ?? [];
     add('white', from, to, -SIDES.text);
-    if (next) add('white', to, next.x0, Math.max(0, Math.min((next.x0 - to) / next.size - SIDES.blank, SIDES.white)));
+    const least = next?.isFirst ? SIDES.unwritten : 0;
+    if (next)
+      add('white', to, next.x0, Math.max(least, Math.min((next.x0 - to) / next.size - SIDES.blank, SIDES.white)));
     add('ends', from - SIDES.near, from, SIDES.end);
     if (texts.length > 1) add('ends', to, to + SIDES.near, SIDES.end);
   });

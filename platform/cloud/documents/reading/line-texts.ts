@@ -15,9 +15,13 @@ export function textsIn(lines: readonly Line[]): (words: readonly Word[]) => Wor
     // The blanks of a justified line are wide, but all alike.
     const alike = own.filter((blank) => near(blank, middle, SIDES.alike));
     const blank = alike.length > 2 && alike.length > own.length * 0.7 ? Math.max(usual, middle) : usual;
+    // Some justified lines are written without any.
+    const isWritten = alike.length < (words.length - 1) * 0.7 || words.some(({ isSpaced }) => isSpaced);
     return runsOf(
       words,
-      (word, last) => (word.x0 - last.x1) / word.size < (isSign(last) ? SIDES.signed : blank + SIDES.wider),
+      (word, last) =>
+        (word.x0 - last.x1) / word.size <
+        (isSign(last) ? SIDES.signed : word.isFirst && isWritten ? 0.05 : blank + SIDES.wider),
     );
   };
   const starts = new Map<number, Set<string>>();

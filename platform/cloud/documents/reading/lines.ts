@@ -37,6 +37,8 @@ export interface Word extends Area {
   isJoined?: boolean;
   /** Whether the document writes a blank before it, instead of only leaving white. */
   isSpaced?: boolean;
+  /** Whether a text begins with it, as the page writes no blank before it. */
+  isFirst?: boolean;
   /** Whether dots lead to it, as in a table of contents. */
   isLed?: boolean;
   /** Whether it was read from a picture, which still shows it. */

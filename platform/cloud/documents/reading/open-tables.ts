@@ -3,10 +3,9 @@ import { around, heightOf, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
 import { middleOf } from './grids';
 import type { Side } from './grids';
-import { columnOf } from './stretches';
 import type { Stretch } from './stretches';
 import type { Shapes } from './shapes';
-import { rowsOf } from './table-rows';
+import { columnOf, rowsOf } from './table-rows';
 import type { Rows } from './table-rows';
 import { tableOf } from './tables';
 import type { DrawnTable, Filled, Read } from './tables';
@@ -18,14 +17,17 @@ export function openTable(
   shapes: Pick<Shapes, 'across' | 'down' | 'grounds'>,
   read: Read,
 ): DrawnTable {
-  const rows = rowsOf(cells);
+  const { x0, x1, y0, y1 } = around(lines);
+  const rules = shapes.across.filter(({ at, from, to }) => at > y0 && at < y1 && from < x1 && to > x0);
+  const rows = rowsOf(
+    cells,
+    rules.filter(({ from, to }) => 2 * (to - from) > x1 - x0).map(({ at }) => at),
+  );
   const columns = (rows[0] ?? []).map((_, column) => around(columnOf(rows, column)));
   const texts = rows.map((row) => around(row.flat()));
-  const { x0, x1, y0, y1 } = around(lines);
   const height = median(lines.map(heightOf));
   // It is as wide as the grounds of its rows, and the lines between them.
   const own = shapes.grounds.filter((ground) => texts.some((text) => isBehind(ground, text)));
-  const rules = shapes.across.filter(({ at, from, to }) => at > y0 && at < y1 && from < x1 && to > x0);
   const left = Math.min(columns[0]?.x0 ?? 0, ...own.map((ground) => ground.x0), ...rules.map(({ from }) => from));
   const right = Math.max(x1, ...own.map((ground) => ground.x1), ...rules.map(({ to }) => to));
   const xs = [

@@ -4,7 +4,7 @@ import type { Block, Cell, Figure, Table } from './blocks';
 import { withOpenRows } from './boxed-heads';
 import { drawnCells } from './drawn-tables';
 import { chartsIn, figuresOn } from './figures';
-import { areaOf, gridsOn, ruledGrids } from './grids';
+import { areaOf, gridsOn } from './grids';
 import type { Grid } from './grids';
 import type { Word } from './lines';
 import { openTable } from './open-tables';
@@ -58,7 +58,6 @@ export class PageReader {
     };
     // A table in a cell of another is part of it, so the smallest come first.
     for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page));
-    for (const grid of ruledGrids(this.#things, this.#shapes.across)) this.#takeTable(grid);
   }
 
   /** All that the page has, for the place of its text. */

@@ -6,7 +6,7 @@ import { guttersOf } from './gutters';
 import { isFigure, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { runsLeft } from './right-to-left';
-import { goesOn, isRunning, stepOf } from './steps';
+import { goesOn, isOneText, isRunning, stepOf } from './steps';
 import { columnsOf } from './table-columns';
 import type { Rows } from './table-rows';
 import { isMark } from './text-lines';
@@ -120,7 +120,7 @@ function tableOf(stretch: Stretch, size: number): Part | undefined {
   // Two lines beside two others may be an address and a date, unless they end with numbers.
   const isSmall = cells.length + texts.length < TABLES.leastPlaces;
   const { x1 } = around(lines);
-  const running = lines.filter((line, index) => goesOn(lines[index - 1], line, x1));
+  const running = lines.filter((line, index) => isOneText(line) && goesOn(lines[index - 1], line, x1));
   const isText = isSingle || running.length > lines.length * TABLES.mostRunning;
   if (
     !isSingle &&
@@ -142,11 +142,14 @@ function linesIn(row: Rows[number], column: number, size: number): Line[] {
   return [{ ...around(cell), y0, y1, words: cell.map((word) => ({ ...word, base: y1 })), parts: [] }];
 }
 
-/** The signs in front of a list's entries are no column. */
-const isList = ([first = [], ...others]: readonly (readonly Line[])[]): boolean => {
-  const signs = first.filter(({ words: [word, next] }) => !next && (isMark(word) || (word?.text.length ?? 0) < 4));
-  return others.length === 1 && signs.length > first.length / 2;
-};
+/** The signs in front of a list's entries are no columns, also where these have several levels. */
+const isList = (columns: readonly (readonly Line[])[]): boolean =>
+  columns.length > 1 &&
+  columns.slice(0, -1).every((lines) => {
+    const isSign = ({ words: [word, next] }: Line): boolean =>
+      !next && (isMark(word) || word?.text === 'o' || (columns.length === 2 && (word?.text.length ?? 0) < 4));
+    return lines.filter(isSign).length > lines.length / 2;
+  });
 
 const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
 
@@ -195,7 +198,12 @@ function besideBlocks({ lines, blocks }: Content): Part | undefined {
       }
     }
     const own = { lines: lines.filter((line) => beside.includes(line)), blocks: run };
-    const pieces = piecesOf(own);
+    const isText = ({ blocks: solid }: Piece): boolean => solid.length === 0;
+    const pieces = runsOf(piecesOf(own), (piece, last) => isText(piece) && isText(last)).flatMap((texts) => {
+      const whole = pieceOf(texts.flatMap(({ words }) => words));
+      // A table beside a block has several columns.
+      return texts.length > 1 && partsOf(whole).some(({ kind }) => kind === 'table') ? [whole] : texts;
+    });
     if (pieces.length > 1) return { kind: 'beside', ...own, pieces };
   }
   return undefined;

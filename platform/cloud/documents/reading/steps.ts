@@ -2,7 +2,7 @@ import { around, heightOf, near, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Line, Word } from './lines';
 import { isMark } from './text-lines';
-import { PARTS } from './tolerances';
+import { PARTS, SIDES } from './tolerances';
 
 /** So many lines of one column may reach into the height of a line in another. */
 const BESIDE = 3;
@@ -49,13 +49,23 @@ export function isRunning(lines: readonly AnyLine[]): boolean {
   return lines.filter((line, index) => goesOn(lines[index - 1], line, x1)).length >= PARTS.leastRunning;
 }
 
-/** Whether a sentence goes on in the next line, whose first word had no room in this one. */
+/** Whether a sentence goes on in the next line, whose first word had no room in this one; of several texts, the last does. */
 export function goesOn(line: AnyLine | undefined, next: AnyLine, right: number): boolean {
-  const [word] = next.words;
-  if (!line || !word || next.y0 - line.y1 > heightOf(line)) return false;
-  const isFull = line.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
-  return isFull && isSentence(line.words) && /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) && !isMark(word);
+  const [last, below] = [line && lastText(line), lastText(next)];
+  const [word] = below.words;
+  if (!last || !word || next.y0 - last.y1 > heightOf(last)) return false;
+  const isFull = last.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
+  return isFull && isSentence(last.words) && /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) && !isMark(word);
 }
+
+/** The blanks of a justified line are all alike, however wide they are. */
+export const isOneText = ({ words, parts = [] }: AnyLine): boolean => {
+  const whites = words.slice(1).flatMap((word, index) => (word.isJoined ? [] : word.x0 - (words[index]?.x1 ?? 0)));
+  const isEven = whites.every((white) => near(white, whites[0] ?? 0, (words[0]?.size ?? 0) * SIDES.alike));
+  return parts.length < 2 || (whites.length > 1 && isEven);
+};
+
+const lastText = (line: AnyLine): AnyLine => (isOneText(line) ? line : (line.parts?.at(-1) ?? line));
 
 /** Chinese and Japanese have no blanks between their words. */
 const isSentence = (words: readonly Word[]): boolean =>

@@ -5,7 +5,7 @@ import type { Side, Votes } from './column-sides';
 import { textsIn } from './line-texts';
 import type { Line, Word } from './lines';
 import { goesOn } from './steps';
-import { besideEachOther } from './table-rows';
+import { besideEachOther, columnOf } from './table-rows';
 import type { Rows } from './table-rows';
 import { SIDES } from './tolerances';
 
@@ -40,10 +40,13 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
     votes.push(row.reduce((sum, { words }) => withVotes(sum, textsOf(words), x0), votes.at(-1) as Votes));
   /** The best way to part the first rows: how much they agree then, and where the last stretch begins. */
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
-  /** No table begins or ends within a sentence. */
+  /** No table begins or ends within a sentence, nor before a line that stands closer to it than to the next one. */
   const isWithin = rows.map((row, at) => {
-    const [above, below] = [rows[at - 1]?.at(-1), row[0]];
-    return !!above && !!below && near(above.x0, below.x0, 2) && goesOn(above, below, x1);
+    const [above, below, next] = [rows[at - 1]?.at(-1), row[0], rows[at + 1]?.[0]];
+    if (!above || !below || !near(above.x0, below.x0, 2)) return false;
+    const [white, far] = [distanceOf(below, above), next ? distanceOf(next, below) : Infinity];
+    const isRest = above.parts.length > 1 && below.parts.length === 1 && white < Math.min(0.5, far - 0.25);
+    return isRest || goesOn(above, below, x1);
   });
   rows.forEach((_, last) => {
     let found = { weight: best[last]?.weight ?? 0, from: last, sides: [] as Side[] };
@@ -77,8 +80,6 @@ function cellsOf(texts: readonly Word[][], sides: readonly number[]): Word[][] {
 
 /** The cells of each column. */
 const columnsOf = (rows: Rows): Rows => (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? []));
-
-export const columnOf = (rows: Rows, column: number): Word[] => rows.flatMap((row) => row[column] ?? []);
 
 /** Columns whose texts never stand beside each other are one. */
 function withoutLoose(rows: Rows): Rows {

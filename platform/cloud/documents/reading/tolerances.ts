@@ -35,8 +35,6 @@ export const CELLS = {
   /** The share of a cell's side that a line takes, or of the cell that its ground does. */
   leastStroke: 0.6,
   leastGround: 0.6,
-  /** Of a row without a line below it, the share of the cells with a text. */
-  leastFilled: 0.6,
   /** A frame that is no higher than that, in sizes of its letters, marks words within their line. */
   tight: 2.2,
   /** By how much texts that line up may differ. */
@@ -146,6 +144,8 @@ export const SIDES = {
   /** For white between two texts, at most; in sizes of a letter, beyond a blank. */
   white: 1.5,
   blank: 0.3,
+  /** The same for any white that isn't written as a blank, where others are, at least. */
+  unwritten: 1.2,
   /** Against it, for each text. */
   text: 1.75,
   /** How much less is said for a column between two sides. */

@@ -213,8 +213,14 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
   const isAgain = (word: Word, index: number): boolean =>
     words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
   const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
-  const written = withStretch(words.filter((word) => !word.isRead));
+  const written = withBegins(withStretch(words.filter((word) => !word.isRead)));
   return inRows(withFilledLines([...written, ...(read.length > 0 ? withLikelyFonts(read) : [])]));
+}
+
+/** Where a page writes its blanks, a word without one before it begins another text, however close it stands. */
+function withBegins(words: readonly Word[]): Word[] {
+  if (!words.some(({ isSpaced }) => isSpaced)) return [...words];
+  return words.map((word) => (word.isSpaced || word.isJoined ? word : { ...word, isFirst: true }));
 }
 
 /** Some programs write what stands side by side font by font: all commas, then the names between them. */
