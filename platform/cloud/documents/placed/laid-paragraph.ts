@@ -127,9 +127,9 @@ function sidesOf(
   };
 }
 
-/** Between the heads of two lines; 0 for a single one. */
+/** Between the heads of two lines; 0 for a single one. The rest of a text may stand at the head of the next page. */
 export function pitchOf({ lines }: { lines: readonly TextLine[] }): number {
-  const column = lines.filter((line) => line.y0 >= (lines[0]?.y0 ?? 0));
-  const [first, last] = [column[0], column.at(-1)];
-  return first && last && column.length > 1 ? (last.y0 - first.y0) / (column.length - 1) : 0;
+  const steps = lines.slice(1).map(({ y0 }, index) => y0 - (lines[index]?.y0 ?? y0));
+  const down = steps.filter((step) => step > 0);
+  return down.reduce((sum, step) => sum + step, 0) / Math.max(1, down.length);
 }

@@ -110,11 +110,14 @@ class Draft {
     const before = this.#placed.size;
     for (const [index, { boxes }] of this.#placed) {
       const { moved = [], dots = [] } = found[index] ?? {};
+      const faults = this.#faults.get(index) ?? [];
+      // Within a line of its own, a word may stand a little aside: it is still better than a picture of it.
       const isElsewhere = (area: Area): boolean =>
-        moved.some((word) => holds(area, word)) || dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
+        (moved.some((word) => holds(area, word)) && !faults.some((fault) => holds(fault, area))) ||
+        dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
       const areas = boxes.map(around).filter(isElsewhere);
       if (areas.length === 0) continue;
-      this.#faults.get(index)?.push(...areas);
+      faults.push(...areas);
       this.#placed.delete(index);
     }
     return wrong.length > 0 || this.#placed.size < before;
