@@ -64,7 +64,7 @@ export function widthNeeded(cell: SheetCell, scale: number): number {
 /** In points, in a cell that is so wide. */
 export function heightNeeded(cell: SheetCell, width: number, scale: number): number {
   if (isTurned(cell)) return heightOf(cell) * scale + MARGIN;
-  const room = width - MARGIN - stepsOf(cell, scale) * INDENT;
+  const room = cell.isLine ? Infinity : width - MARGIN - stepsOf(cell, scale) * INDENT;
   const text = cell.lines.reduce((sum, words) => sum + countLines(words, room, scale) * heightOfLine(words, scale), 0);
   return cell.pictures.reduce((sum, { picture }) => sum + heightOf(picture) * scale, text) + PADDING;
 }

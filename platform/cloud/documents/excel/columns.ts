@@ -1,12 +1,15 @@
 import { around, runsOf } from '../reading/area';
-import type { Cell, Row, Table } from '../reading/blocks';
+import type { Area } from '../reading/area';
+import type { Cell, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
-import type { Paragraph } from '../reading/paragraphs';
 import { isMark } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 
 type Grid = Pick<Table, 'columns' | 'rows'>;
+
+/** In points: a column has some width. */
+const LEAST = 0.01;
 
 /** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry. */
 export const textsApart = (words: readonly PlacedWord[]): PlacedWord[][] =>
@@ -19,62 +22,53 @@ const isMoney = (words: readonly PlacedWord[]): boolean =>
   words.some(({ text }) => CURRENCY_SIGN.test(text) || /\p{Sc}/u.test(text)) &&
   !!readNumber(joinWords(words), undefined);
 
-/** Each text has a cell, and each cell of a row begins in a column of its own. */
-export const inColumns = (table: Grid): Grid => withFewColumns(withTextsApart(table));
-
-/** In points: a column has some width. */
-const LEAST = 0.01;
-
-/** Texts that stand apart in a cell get cells of their own. */
-function withTextsApart({ columns: found, rows }: Grid): Grid {
-  // Where texts reach into each other, a column may seem to begin before the one on its left.
-  const columns = found.reduce<number[]>((all, x) => [...all, Math.max(x, (all.at(-1) ?? -Infinity) + LEAST)], []);
-  const placed = rows.map(({ cells }) =>
-    cells.flatMap((cell) => {
-      const [text, ...others] = cell.blocks;
-      const [x = 0, end = Infinity] = [columns[cell.column], columns[cell.column + cell.columns]];
-      const [line, ...more] = text?.kind === 'paragraph' && others.length === 0 ? text.lines : [];
-      const texts = textsApart(line?.words ?? []);
-      const isInside = texts.slice(1).every(([word]) => !!word && word.x0 > x && word.x0 < end);
-      if (!line || more.length > 0 || !isInside) return [{ x, cell }];
-      return texts.map((words, at) => {
-        const own: Paragraph = { ...(text as Paragraph), ...around(words), lines: [{ ...line, words }] };
-        return { x: at === 0 ? x : own.x0, cell: { ...cell, blocks: [own] } };
-      });
-    }),
-  );
-  const sides = [...new Set([...columns, ...placed.flat().map(({ x }) => x)])].sort((a, b) => a - b);
-  return {
-    columns: sides,
-    rows: rows.map((row, at) => ({
-      ...row,
-      cells: (placed[at] ?? []).map(({ x, cell }, index, all) => {
-        const next = all[index + 1];
-        const end = next?.cell.column === cell.column ? next.x : columns[cell.column + cell.columns];
-        const column = sides.indexOf(x);
-        return { ...cell, column, columns: (end === undefined ? sides.length : sides.indexOf(end)) - column };
-      }),
-    })),
-  };
+interface Placed extends Pick<Area, 'x0' | 'x1'> {
+  cell: Cell;
 }
 
+/** Texts that stand apart in a cell get cells of their own. */
+function textsIn(cell: Cell, { x0, x1 }: Pick<Area, 'x0' | 'x1'>): Placed[] {
+  const [text, ...others] = cell.blocks;
+  const [line, ...more] = text?.kind === 'paragraph' ? text.lines : [];
+  const texts = textsApart(line?.words ?? []).map((words) => ({ ...around(words), words }));
+  const isInside = texts.slice(1).every((own) => own.x0 > x0 && own.x0 < x1);
+  if (text?.kind !== 'paragraph' || others.length + more.length > 0 || !isInside) return [{ x0, x1, cell }];
+  return texts.map((own, at) => ({
+    x0: at === 0 ? x0 : own.x0,
+    x1: texts[at + 1]?.x0 ?? x1,
+    cell: { ...cell, blocks: [{ ...text, ...own, lines: [own] }] },
+  }));
+}
+
+/** Where columns begin: several places that are one reach from the first to the last. */
 interface Side {
-  /** On the page; several that are one reach from the first to the last. */
   from: number;
   to: number;
-  columns: readonly number[];
   /** In which a cell begins there. */
   rows: ReadonlySet<number>;
 }
 
 /**
- * Two sides are one if no row has cells that begin at both: sides that don't quite meet would cut the cells of all others.
- * The closest become one first.
+ * Each text has a cell, and each cell of a row begins in a column of its own. Two sides are one if no row has cells that
+ * begin at both: sides that don't quite meet would cut the cells of all others. The closest become one first.
  */
-function withFewColumns(table: Grid): Grid {
-  const sides = table.columns.map((x, column): Side => ({
-    ...{ from: x, to: x, columns: [column], rows: rowsAt(table.rows, column) },
-  }));
+export function inColumns({ columns, rows }: Grid): Grid {
+  // Where texts reach into each other, a column may seem to begin before the one on its left.
+  const xs = columns.reduce<number[]>((all, x) => [...all, Math.max(x, (all.at(-1) ?? -Infinity) + LEAST)], []);
+  const placed = rows.map(({ cells }) =>
+    cells.flatMap((cell) =>
+      textsIn(cell, { x0: xs[cell.column] ?? 0, x1: xs[cell.column + cell.columns] ?? Infinity }),
+    ),
+  );
+  const starts = new Map<number, Set<number>>();
+  placed.forEach((cells, row) => {
+    for (const { x0, cell } of cells) {
+      const own = starts.get(x0) ?? new Set();
+      for (let at = row; at < row + cell.rows; at += 1) own.add(at);
+      starts.set(x0, own);
+    }
+  });
+  const sides = [...starts].sort(([a], [b]) => a - b).map(([x, own]): Side => ({ from: x, to: x, rows: own }));
   for (;;) {
     const gaps = sides.slice(1).map((side, at) => {
       const before = sides[at] as Side;
@@ -84,26 +78,15 @@ function withFewColumns(table: Grid): Grid {
     if (least === Infinity) break;
     const at = gaps.indexOf(least);
     const [a, b] = sides.slice(at, at + 2) as [Side, Side];
-    const rows = new Set([...a.rows, ...b.rows]);
-    sides.splice(at, 2, { from: a.from, to: b.to, columns: [...a.columns, ...b.columns], rows });
+    sides.splice(at, 2, { from: a.from, to: b.to, rows: new Set([...a.rows, ...b.rows]) });
   }
-  const placeOf = (column: number): number => {
-    const place = sides.findIndex(({ columns }) => columns.includes(column));
-    return place < 0 ? sides.length : place;
-  };
-  const placed = (cell: Cell): Cell => {
-    const column = placeOf(cell.column);
-    return { ...cell, column, columns: Math.max(1, placeOf(cell.column + cell.columns) - column) };
+  const placeOf = (x: number): number => (x === Infinity ? sides.length : sides.findLastIndex(({ from }) => from <= x));
+  const inPlace = ({ x0, x1, cell }: Placed): Cell => {
+    const column = placeOf(x0);
+    return { ...cell, column, columns: Math.max(1, placeOf(x1) - column) };
   };
   return {
     columns: sides.map(({ from }) => from),
-    rows: table.rows.map((row) => ({ ...row, cells: row.cells.map(placed) })),
+    rows: rows.map((row, at) => ({ ...row, cells: (placed[at] ?? []).map(inPlace) })),
   };
 }
-
-const rowsAt = (rows: readonly Row[], column: number): Set<number> =>
-  new Set(
-    rows.flatMap(({ cells }, row) =>
-      cells.flatMap((cell) => (cell.column === column ? Array.from({ length: cell.rows }, (_, at) => row + at) : [])),
-    ),
-  );

@@ -1,5 +1,5 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, overlapAcross } from '../reading/area';
+import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import { textOf as labelOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Figure } from '../reading/blocks';
@@ -54,17 +54,10 @@ export function sheetCell(
 function linesIn(block: Block): PlacedWord[][] {
   if (block.kind === 'figure' || block.kind === 'line') return [];
   if (block.kind !== 'paragraph') return [wordsIn([block])];
-  const words = runningText(block.lines.map((line) => ({ words: withoutLines(line.words) })));
+  const words = runningText(block.lines);
   const [first] = words;
   return [block.hasBullet && first ? [{ ...first, text: '•' }, ...words] : words];
 }
-
-/** Without the line of signs that others stand on, where something was filled in. */
-const withoutLines = (words: readonly PlacedWord[]): PlacedWord[] =>
-  words.filter(
-    (word) =>
-      !/^_+$/.test(word.text) || !words.some((other) => other !== word && overlapAcross(word, other) > word.size),
-  );
 
 /** Neighbours that look alike; the mark of a note is no digit of the number beside it. */
 export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: PlacedWord }[] =>
@@ -83,18 +76,20 @@ const textOf = (lines: SheetCell['lines']): string =>
 
 /** The cells of a column stand at the same side, as most of them do on the page. */
 export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
-  const cells = rows.flat().filter(({ text }) => text);
+  const columns: SheetCell[][] = [];
+  for (const cell of rows.flat()) if (cell.text && cell.columns === 1) (columns[cell.column] ??= []).push(cell);
+  const sides = columns.map((cells) => {
+    const counts = new Map<SheetCell['align'], number>();
+    for (const { align } of cells) counts.set(align, (counts.get(align) ?? 0) + 1);
+    const usual = mostFrequent(counts) ?? 'left';
+    // Amounts of one length begin at one place as well.
+    const isAmount = cells.filter(({ value }) => value).length * 2 > cells.length;
+    return { align: usual === 'left' && isAmount ? 'right' : usual, x0: around(cells).x0 };
+  });
   return rows.map((row) =>
     row.map((cell) => {
-      const own =
-        cell.columns > 1 ? [cell] : cells.filter(({ column, columns }) => column === cell.column && columns === 1);
-      const counts = new Map<SheetCell['align'], number>();
-      for (const { align } of own) counts.set(align, (counts.get(align) ?? 0) + 1);
-      const usual = mostFrequent(counts) ?? cell.align;
-      // Amounts of one length begin at one place as well.
-      const align = usual === 'left' && own.filter(({ value }) => value).length * 2 > own.length ? 'right' : usual;
-      const indent = cell.text && align === 'left' ? cell.x0 - Math.min(...own.map(({ x0 }) => x0)) : 0;
-      return { ...cell, align, indent };
+      const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || cell;
+      return { ...cell, align, indent: cell.text && align === 'left' ? cell.x0 - x0 : 0 };
     }),
   );
 }

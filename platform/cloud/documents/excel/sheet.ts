@@ -9,10 +9,10 @@ import type { SheetCell } from './sheet-cells';
 const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
 /** In points: of a row at least, and the white between two texts that becomes an empty row. */
 const [HEIGHT, WHITE] = [15, 5];
-/** In points: of a text that can have more lines. */
-const LONG = 250;
 /** In points: how far columns may be off that stand below each other. */
 const SAME = 10;
+/** In points: of a text that can have more lines. */
+const LONG = 250;
 
 interface Sheet {
   data: (CellObject | undefined)[][];
@@ -26,78 +26,66 @@ interface Sheet {
 export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / usualSize);
 
 /** All parts below each other: the tables begin in the first column, and the texts lie across all. */
-export function sheetOf(parts: readonly Part[], scale: number): Sheet {
-  const [tables, texts] = [parts.filter(isTable), parts.filter((part) => !isTable(part))];
-  const main = tables.toSorted((a, b) => b.columns.length - a.columns.length);
-  const placed = new Map(tables.map((table) => [table, inColumnsOf(main, table)]));
-  const widths = widthsOf([...placed.values()], scale);
-  const room = Math.max(0, ...texts.flatMap(({ rows }) => rows.flat()).map((cell) => widthNeeded(cell, scale)));
-  // Where texts are wider than the tables, another column lies behind these.
-  if (room - sum(widths) > MIN_WIDTH || widths.length === 0) widths.push(Math.max(MIN_WIDTH, room - sum(widths)));
-  const columns = widths.map((width) => ({ width: width / DIGIT }));
-  const sheet: Sheet = { data: [], columns, widths, images: [], heights: [] };
-  const addRows = (cells: readonly SheetCell[][], heights: readonly number[]): void => {
-    const first = sheet.data.length;
-    sheet.heights.push(...heights);
-    sheet.data.push(...heights.map(() => widths.map(() => undefined)));
-    cells.forEach((row, at) => {
-      for (const cell of row) {
-        (sheet.data[first + at] as CellObject[])[cell.column] = cellOf(cell, scale);
-        sheet.images.push(...imagesOf(cell, first + at, scale));
-      }
-    });
-  };
-  parts.forEach((part, index) => {
+export function sheetOf(found: readonly Part[], scale: number): Sheet {
+  const parts = found.map((part) => inSameColumns(found, part));
+  const widths = widthsOf(parts, scale);
+  const rows = parts.flatMap((part, index) => {
     const above = parts[index - 1];
-    const rows = placed.get(part);
-    // Excel knows by them where a table ends.
-    if (above && (isTable(above) || rows || part.y0 - above.y1 > WHITE)) addRows([], [HEIGHT]);
-    if (rows) addRows(rows, heightsOf(rows, widths, scale));
-    else
-      for (const cell of part.rows.flat()) {
-        const height = heightNeeded(cell, sum(widths), scale);
-        const isLine = !cell.ground && !cell.strokes?.top && height === heightNeeded(cell, Infinity, scale);
-        const count = Math.ceil(height / MAX_HEIGHT);
-        const whole = { ...cell, isLine, rows: count, columns: isLine ? 1 : widths.length };
-        addRows(
-          [[whole]],
-          Array.from({ length: count }, () => Math.max(HEIGHT, height / count)),
-        );
-      }
+    // Excel knows by empty rows where a table ends.
+    const isApart = above && (part.columns.length + above.columns.length > 0 || part.y0 - above.y1 > WHITE);
+    const own =
+      part.columns.length > 0 ? part.rows : part.rows.flat().flatMap((cell) => acrossAll(cell, widths, scale));
+    return isApart ? [[], ...own] : own;
   });
-  return sheet;
+  return {
+    data: rows.map((row) =>
+      widths.map((_, at) => row.filter(({ column }) => column === at).map((cell) => cellOf(cell, scale))[0]),
+    ),
+    columns: widths.map((width) => ({ width: width / DIGIT })),
+    images: rows.flatMap((row, at) => row.flatMap((cell) => imagesOf(cell, at, scale))),
+    ...{ widths, heights: heightsOf(rows, widths, scale) },
+  };
 }
 
-const isTable = ({ columns }: Part): boolean => columns.length > 0;
-
-/** A table whose columns stand below those of a larger one has the same; others have the first. */
-function inColumnsOf(tables: readonly Part[], { columns, rows }: Part): SheetCell[][] {
-  const places = tables.map((table) =>
-    table.columns.findIndex((_, first) =>
-      columns.every((x, at) => near(x, table.columns[first + at] ?? Infinity, SAME)),
-    ),
+/** A head that stands above its table has the same columns as that; other tables have the first ones. */
+function inSameColumns(parts: readonly Part[], part: Part): Part {
+  const places = parts.map(({ columns }) =>
+    columns.findIndex((_, first) => part.columns.every((x, at) => near(x, columns[first + at] ?? Infinity, SAME))),
   );
-  const first = Math.max(0, places.find((place) => place >= 0) ?? 0);
-  return rows.map((row) => row.map((cell) => ({ ...cell, column: cell.column + first })));
+  const first = Math.max(0, ...places);
+  return { ...part, rows: part.rows.map((row) => row.map((cell) => ({ ...cell, column: cell.column + first }))) };
+}
+
+/** A text of several lines takes all columns, and as many rows as it needs. */
+function acrossAll(cell: SheetCell, widths: readonly number[], scale: number): SheetCell[][] {
+  const height = heightNeeded(cell, sum(widths), scale);
+  const isLine = !cell.ground && !cell.strokes?.top && height === heightNeeded(cell, Infinity, scale);
+  const rows = Math.ceil(height / MAX_HEIGHT);
+  const whole = { ...cell, isLine, rows, columns: isLine ? 1 : widths.length };
+  return Array.from({ length: rows }, (_, at) => (at === 0 ? [whole] : []));
 }
 
 /** As the largest table needs them; long texts of others have more lines instead. */
-function widthsOf(tables: readonly SheetCell[][][], scale: number): number[] {
+function widthsOf(parts: readonly Part[], scale: number): number[] {
   const widths: number[] = [];
-  tables
-    .toSorted((a, b) => b.length - a.length)
-    .forEach((rows, index) => {
-      for (const cell of rows.flat().sort((a, b) => a.columns - b.columns)) {
-        const last = cell.column + cell.columns - 1;
-        while (widths.length <= last) widths.push(MIN_WIDTH);
-        if (cell.columns > 1 && !cell.value) continue;
-        const needed = widthNeeded(cell, scale);
-        const least = index === 0 || cell.value ? needed : Math.min(needed, Math.max(LONG, needed / 2));
-        const missing = Math.max(0, least - sum(widths.slice(cell.column, last + 1)));
-        widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
-      }
-    });
-  return widths;
+  const [main, ...others] = parts
+    .filter(({ columns }) => columns.length > 0)
+    .sort((a, b) => b.rows.length - a.rows.length);
+  for (const table of main ? [main, ...others] : []) {
+    for (const cell of table.rows.flat().sort((a, b) => a.columns - b.columns)) {
+      const last = cell.column + cell.columns - 1;
+      while (widths.length <= last) widths.push(MIN_WIDTH);
+      if (cell.columns > 1 && !cell.value) continue;
+      const needed = widthNeeded(cell, scale);
+      const least = table === main || cell.value ? needed : Math.min(needed, Math.max(LONG, needed / 2));
+      const missing = Math.max(0, least - sum(widths.slice(cell.column, last + 1)));
+      widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
+    }
+  }
+  // Where texts are wider than the tables, another column lies behind these.
+  const texts = parts.filter(({ columns }) => columns.length === 0).flatMap(({ rows }) => rows.flat());
+  const rest = Math.max(0, ...texts.map((cell) => widthNeeded(cell, scale))) - sum(widths);
+  return rest > MIN_WIDTH || widths.length === 0 ? [...widths, Math.max(MIN_WIDTH, rest)] : widths;
 }
 
 function heightsOf(rows: readonly SheetCell[][], widths: readonly number[], scale: number): number[] {
