@@ -31,6 +31,7 @@ export function shownCharacters(page: PdfPage): Character[] {
   const rules = new Map<string, string>();
   return page.withText((text) =>
     characters.map((character) => {
+      if (isHyphen(character)) return { ...character, text: '-' };
       const isTyped = TYPED.test(character.text);
       if (!isTyped && !RULING.test(character.text)) return character;
       const object = direct.FPDFText_GetTextObject(text, character.index);
@@ -53,6 +54,10 @@ export function shownCharacters(page: PdfPage): Character[] {
     }),
   );
 }
+
+/** Some fonts take it for an equals sign, which would change a telephone number. */
+const isHyphen = ({ text, ink: [left, bottom, right, top] }: Character): boolean =>
+  text === '=' && top - bottom < 0.3 * (right - left);
 
 function fontOf(object: number): { font: number; name: string } {
   const font = lib.FPDFTextObj_GetFont(object);
