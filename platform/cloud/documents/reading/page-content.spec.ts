@@ -40,6 +40,10 @@ it('puts an accent on the letter below it, not on one in the line above', async 
   expect(await wordsIn([text(100, 108, 'o'), text(100, 100, 'e'), text(101.1, 100, '\\301')].join(''))).toBe('o è');
 });
 
+it('keeps initials apart that are typed with blanks', async () => {
+  expect(await wordsIn(text(100, 100, 'for A J B S Land'))).toBe('for A J B S Land');
+});
+
 it('sees no blank where letters stand on it', async () => {
   const letters = [text(100, 100, 'R'), text(102, 100, ' '), text(107.2, 100, 'egistered')];
   expect(await wordsIn(letters.join(''))).toBe('Registered');

@@ -37,8 +37,9 @@ export function spacedLetters(letters: readonly Character[], places: readonly (A
     const isTouching = isInLine && gap < least && gap > -1;
     // Both belong to a usual word.
     if (isTouching && row.at(-1)?.area === last) row.pop();
-    // “2 l + 1 l” is a sum.
-    if (!isInLine || gap < least || text === '+') endRow();
+    // “2 l + 1 l” and “A B C Ltd” have blanks of their own.
+    const isTyped = !places[place - 1] && letters[place - 1]?.invented === false;
+    if (!isInLine || gap < least || isTyped) endRow();
     if (!isTouching && SIGN.test(text)) row.push({ place, area });
     last = area;
   });
