@@ -206,7 +206,9 @@ function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
   // An entry as wide as its column only seems to stand in the middle.
   if (lines.some(({ words }) => words.some(({ tab }) => tab)) || lines.slice(0, 1).some(isEntry)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
-  if (isIndented && lines.every((line) => isInMiddle(line, frame))) return 'center';
+  // So does a text whose lines begin at one place.
+  const isText = lines.length > 1 && isFlush('x0', lines);
+  if (isIndented && !isText && lines.every((line) => isInMiddle(line, frame))) return 'center';
   // A line of a title may take the whole width.
   if (lines.length > 1 && isCentered(lines, frame)) return 'center';
   return isIndented && isFlush('x1', lines) && near(area.x1, frame.x1, 2) ? 'right' : 'left';
