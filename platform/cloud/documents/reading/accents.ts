@@ -27,14 +27,6 @@ export function withAccents(characters: readonly Character[]): Character[] {
     if (!found) return;
     const { letter, text } = found;
     changed.set(letter, { ...letter, text }).set(accent, undefined);
-    // The library takes the ways to the accent and back for blanks, or for the end of a line.
-    const isLetter = ({ text: sign }: Character): boolean => sign.trim() !== '' && sign !== accent.text;
-    const before = characters.slice(0, at).findLast(isLetter);
-    const after = characters.slice(at + 1, at + 4).find(isLetter);
-    if (!before || !after || !isBeside(before.box, after.box)) return;
-    for (const blank of characters.slice(Math.max(0, at - 1), at + 3)) {
-      if (blank.invented && !blank.text.trim()) changed.set(blank, undefined);
-    }
   });
   characters.forEach((sign, at) => {
     const last = HYPHEN.test(sign.text) ? characters[at - 1] : undefined;
@@ -52,9 +44,6 @@ function withMark(letter: string, mark: string): string {
 }
 
 const heightOf = ([, bottom, , top]: Box): number => top - bottom;
-
-const isBeside = (a: Box, b: Box): boolean =>
-  b[0] - a[2] < 0.15 * heightOf(b) && b[2] > a[0] && Math.abs(b[1] - a[1]) < 0.5 * heightOf(b);
 
 /** How far up or down a letter is that shares its middle with the accent; infinite where it's further away than a letter. */
 function distanceTo({ ink, angle }: Character, letter: Character): number {

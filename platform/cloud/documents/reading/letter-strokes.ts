@@ -5,8 +5,6 @@ interface Strokes {
   isPlain: boolean;
   isBold: boolean;
   isSlanted: boolean;
-  /** Whether its small letters are drawn as capitals. */
-  areCapitals: boolean;
 }
 
 /**
@@ -19,36 +17,27 @@ const STROKES = {
   i: { leastFill: 0.6, plain: 0.145, withSerifs: 0.145 },
   I: { leastFill: 0.8, plain: 0.16, withSerifs: 0.21 },
 } as const;
-/** Letters of one width have wide serifs, which make their strokes seem thicker. */
-const EVEN = 1.5;
-/** In heights: an “l” that is wider is a small capital. */
-const WIDE = 0.7;
 /** Letters may lean as much, across for each step up; those that lean less are upright. */
 const [SLANTS, UPRIGHT] = [Array.from({ length: 20 }, (_, step) => step / 50), 0.05];
 const MOVE = 2;
 
 /** What the strokes among a font's letters tell of it; undefined where there are none. */
-export function strokesIn(fontOf: (letter: string) => number | undefined, isEven: boolean): Strokes | undefined {
+export function strokesIn(fontOf: (letter: string) => number | undefined): Strokes | undefined {
   const found = (['l', 'i', 'I'] as const).flatMap((letter) => {
     const font = fontOf(letter);
     const drawn = font === undefined ? undefined : drawnStroke(font, letter);
-    if (font === undefined || !drawn) return [];
-    // The foot of a small capital.
-    if (letter === 'l' && drawn.width > WIDE) return [];
-    const isCapital = letter === 'i' && drawn.figures === 1;
-    const areCapitals = isCapital && !isSameDrawing(font, 'i', 'I');
-    const kind = isCapital ? 'I' : letter;
+    if (!drawn) return [];
+    const kind = letter === 'i' && drawn.figures === 1 ? 'I' : letter;
     const { leastFill, plain, withSerifs } = STROKES[kind];
     const isPlain = drawn.fill > leastFill;
-    const isBold = drawn.thickness > (isPlain ? plain : withSerifs) * (isEven ? EVEN : 1);
-    return [{ isPlain, isBold, isSlanted: kind !== 'i' && drawn.slant > UPRIGHT, areCapitals }];
+    const isBold = drawn.thickness > (isPlain ? plain : withSerifs);
+    return [{ isPlain, isBold, isSlanted: kind !== 'i' && drawn.slant > UPRIGHT }];
   });
   return (
     found[0] && {
       isPlain: found.some(({ isPlain }) => isPlain),
       isBold: found[0].isBold,
       isSlanted: found.some(({ isSlanted }) => isSlanted),
-      areCapitals: found.some(({ areCapitals }) => areCapitals),
     }
   );
 }
@@ -56,7 +45,6 @@ export function strokesIn(fontOf: (letter: string) => number | undefined, isEven
 interface Stroke {
   /** In heights of the letter. */
   thickness: number;
-  width: number;
   /** The share of its frame that it fills. */
   fill: number;
   slant: number;
@@ -117,7 +105,7 @@ function drawnStroke(font: number, letter: string): Stroke | undefined {
   if (!(height > 0 && width > 0)) return undefined;
   const area = areaOf(points);
   const figures = points.filter(({ isFirst }) => isFirst).length;
-  return { thickness: area / height ** 2, width: width / height, fill: area / (height * width), slant, figures };
+  return { thickness: area / height ** 2, fill: area / (height * width), slant, figures };
 }
 
 const reachOf = (places: readonly number[]): number => Math.max(...places) - Math.min(...places);

@@ -52,17 +52,19 @@ export class ShownFont {
         (this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
         !/times|rom|^(?:cm|ec|sf)/i.test(this.name));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
+    const hasSmallCapitals = /caps|csc|^sfcc/i.test(this.name);
     return {
-      bold: this.isBolder || BOLD.test(this.name) || strokes?.isBold === true,
+      // These have wide serifs, which make their strokes seem thicker.
+      bold: this.isBolder || BOLD.test(this.name) || (strokes?.isBold === true && !isEven && !hasSmallCapitals),
       italic: strokes?.isSlanted === true || (this.flags & ITALIC) !== 0 || /ital|obli|slant/i.test(this.name),
-      ...((strokes?.areCapitals ?? /caps|csc|^sfcc/i.test(this.name)) && { hasSmallCapitals: true }),
+      ...(hasSmallCapitals && { hasSmallCapitals }),
       name: this.name,
       family: isEven ? 'Courier New' : (named ?? (isPlain ? 'Arial' : 'Times New Roman')),
     };
   }
 
   get #strokes() {
-    return strokesIn((letter) => this.#letters.get(letter), this.#isEven);
+    return strokesIn((letter) => this.#letters.get(letter));
   }
 
   get #isEven(): boolean {

@@ -81,8 +81,6 @@ export const UNDERLINES = {
   through: [-0.45, -0.15],
   /** How far it reaches beyond its words, in sizes of them. */
   room: 0.5,
-  /** The white between two words that share a line, in sizes of them. */
-  widest: 2,
   mostRules: 2000,
 } as const;
 

@@ -29,8 +29,6 @@ export function withMarks(
     const text = around(own.map(({ word }) => word));
     const reach = room * (own[0]?.word.size ?? 0);
     if (!near(text.x0, area.x0, reach) || !near(text.x1, area.x1, reach)) return;
-    const line = own.map(({ word }) => word).sort((a, b) => a.x0 - b.x0);
-    if (line.some((word, index) => word.x0 - (line[index - 1] ?? word).x1 > UNDERLINES.widest * word.size)) return;
     taken.add(shape);
     for (const { word, look } of own) looks.set(word, { ...looks.get(word), ...look });
   };
