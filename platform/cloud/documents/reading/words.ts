@@ -1,7 +1,7 @@
 import { withFilledLines } from '../forms/filled-lines';
 import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { holds, around, heightOf, near } from './area';
+import { holds, around, heightOf, near, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
 import { stylesIn } from './letter-styles';
 import type { Style } from './letter-styles';
@@ -205,7 +205,10 @@ function originOf(text: number, index: number, upright: Upright): Area {
 
 /** The words as the page shows them. */
 export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
-  const words = spelledWords(page, characters, upright).map(({ word }) => word);
+  const paper = { x0: 0, y0: 0, x1: upright.width, y1: upright.height };
+  const words = spelledWords(page, characters, upright).flatMap(({ word }) =>
+    overlapAcross(word, paper) > 0 && overlapDown(word, paper) > 0 ? [word] : [],
+  );
   // A word may be read twice.
   const isAgain = (word: Word, index: number): boolean =>
     words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
