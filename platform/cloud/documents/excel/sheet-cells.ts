@@ -27,6 +27,8 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
   isLine?: boolean;
 }
 
+/** In points: a text further behind the others of its column has only this one to stand in. */
+const DEEPEST = 60;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
 
@@ -89,7 +91,8 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
   return rows.map((row) =>
     row.map((cell) => {
       const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || cell;
-      return { ...cell, align, indent: cell.text && align === 'left' ? cell.x0 - x0 : 0 };
+      const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
+      return { ...cell, align, indent: indent < DEEPEST ? indent : 0 };
     }),
   );
 }
