@@ -17,14 +17,7 @@ export function drawnCells(grid: Grid, things: Things): Cells {
   const places = filled(found, { xs, ys }, things).flatMap((place) => parted(place, grid));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
-  const bands = ys.slice(0, -1).flatMap((_, row) => {
-    const isCrossed = places.some((place) => place.row < row && place.row + place.rows > row);
-    return isCrossed ? [] : [row];
-  });
-  const added = bands.flatMap((from, index) => {
-    const to = bands[index + 1] ?? ys.length - 1;
-    return edgesIn(cells.filter(({ row }) => row >= from && row < to));
-  });
+  const added = ys.flatMap((_, at) => edgesIn(cells.filter(({ row }) => row === at)));
   const edges = [...ys, ...added].sort((a, b) => middleOf(a) - middleOf(b));
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));

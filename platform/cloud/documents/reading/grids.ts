@@ -1,5 +1,4 @@
-import { median } from '../usual-values';
-import { groupsOf, heightOf, holds, sizeOf, widthOf } from './area';
+import { groupsOf, heightOf, holds, sizeOf } from './area';
 import type { Area } from './area';
 import type { PageContent } from './page-content';
 import { levelArea, uprightArea } from './shapes';
@@ -20,22 +19,20 @@ export interface Grid {
 }
 
 /** The grids of a page's tables and frames, the smallest first. */
-export function gridsOn({ across, down, words, upright }: PageContent, charts: readonly Area[]): Grid[] {
+export function gridsOn({ across, down, upright }: PageContent, charts: readonly Area[]): Grid[] {
   if (across.length + down.length > CELLS.mostRules) return [];
   const isFree = (area: Area): boolean => !charts.some((chart) => holds(chart, area));
-  const room = Math.max(CELLS.padding, CELLS.room * median(words.map((word) => word.size)));
   const isTable = (grid: Grid): boolean => {
     const [rows, columns, area] = [grid.ys.length - 1, grid.xs.length - 1, areaOf(grid)];
     // The boxes and arrows of a diagram leave most places of their grid open.
     if (rows * columns === 0 || cellsOf(grid).length < CELLS.leastShare * rows * columns) return false;
-    // A frame around the whole page holds no table, and lines from edge to edge are its ornament.
-    const isOrnament = heightOf(area) > upright.height - 2 && widthOf(area) > upright.width - 2;
-    return !isOrnament && (rows * columns > 1 || heightOf(area) < CELLS.pageFrame * upright.height);
+    // A frame around the whole page holds no table.
+    return rows * columns > 1 || heightOf(area) < CELLS.pageFrame * upright.height;
   };
   return gridsOf(
     across.filter((rule) => isFree(levelArea(rule))),
     down.filter((rule) => isFree(uprightArea(rule))),
-    room,
+    CELLS.padding,
   )
     .filter(isTable)
     .sort((a, b) => sizeOf(areaOf(a)) - sizeOf(areaOf(b)));

@@ -164,9 +164,7 @@ function columnsAt(content: Content, gutter: Area, size: number): Part | undefin
     ),
   );
   const texts = pieces.map((piece) => linesOf(piece.words));
-  const isText = texts.every(
-    (lines) => lines.length >= PARTS.leastLines && isRunning(lines) && widthOf(around(lines)) > size * PARTS.leastWidth,
-  );
+  const isText = texts.every((lines) => isRunning(lines) && widthOf(around(lines)) > size * PARTS.leastWidth);
   if (!isText || stepOf(texts, size) > PARTS.mostStep) return undefined;
   if (words.filter(({ text }) => runsLeft(text)).length > words.length / 2) pieces.reverse();
   return { kind: 'columns', ...content, pieces: pieces.flatMap(columnsOfPiece) };

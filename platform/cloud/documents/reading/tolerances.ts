@@ -28,8 +28,6 @@ export const CELLS = {
   leastShare: 0.25,
   /** Around the text of a cell, which may have lines of its own there. */
   padding: 6,
-  /** The same in sizes of a letter, for large ones. */
-  room: 0.6,
   /** How far a line may run into the room that a font claims above and below its letters. */
   overlap: 2,
   /** The share of a cell's side that a line takes, or of the cell that its ground does. */
@@ -102,8 +100,7 @@ export const WHITE = {
 
 /** What stands beside each other, in columns or in rows. */
 export const PARTS = {
-  /** Of a column of text: in lines, and in sizes of a letter. */
-  leastLines: 5,
+  /** Of a column of text, in sizes of a letter. */
   leastWidth: 9,
   /** In points: of the white beside a border, and how much two blocks at one height share of it. */
   border: 2,
