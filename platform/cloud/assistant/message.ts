@@ -1,4 +1,4 @@
-import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import { DOUBTFUL, LIKELY } from './certainty';
 import type { Readings } from './meaning/reader';
 import type { Term } from './reading/terms';
 
@@ -33,5 +33,5 @@ export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[
 /** The value of a setting that people choose in many words, such as which way pages are turned. */
 export function choiceIn({ readings }: Pick<Message, 'readings'>, id: string, setting: string): string | undefined {
   const [best] = [...readings].filter(([label]) => label.startsWith(`${id} ${setting}=`)).sort((a, b) => b[1] - a[1]);
-  return best && best[1] > SURE ? best[0].replace(/^.*=/, '') : undefined;
+  return best && best[1] > LIKELY ? best[0].replace(/^.*=/, '') : undefined;
 }

@@ -35,8 +35,9 @@ const PARTLY =
   /\b(?:half|some|a few|most|several|three|two) of (?!each)\b|\bonly (?:the|those) \w+ (?:about|from|of|with)\b/i;
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
-/** A question changes nothing that stands. */
-const isQuestion = (text: string): boolean => /\?/.test(text) && !POLITE.test(text);
+/** A question changes nothing that stands, whether or not it has its sign. */
+const isQuestion = (text: string): boolean =>
+  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who)\b/i.test(text) && !POLITE.test(text);
 
 /** What else may have been meant. */
 function perhapsAlso({ readings }: Message, draft: Draft): string[] {
@@ -82,8 +83,9 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // A first workflow that takes nothing away is soon changed.
   const isHarmless = draft.lengthBefore === 0 && !draft.ids.some(isGuarded);
+  const onlyAdds = calls.every(({ name, step }) => name === 'add_step' && !isGuarded(step ?? ''));
   const isDoubtful = isUnsure || isPartly || doubts.length > 0 || (draft.lengthBefore > 0 && isQuestion(text));
-  const isSure = settled.length > 0 || (chanceOfAll(message) > (isHarmless ? LIKELY : SURE) && !isDoubtful);
+  const isSure = settled.length > 0 || (chanceOfAll(message) > (isHarmless || onlyAdds ? LIKELY : SURE) && !isDoubtful);
   if (isSure && isHarmless) notes.push(...perhapsAlso(message, draft));
   return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message)))
     ? { calls, notes }

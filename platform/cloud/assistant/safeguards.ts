@@ -2,7 +2,7 @@ import { CERTAIN, LIKELY, SURE } from './certainty';
 import type { Call } from './draft';
 import { chanceToStay } from './message';
 import type { Message } from './message';
-import { MORE } from './editing/changes';
+import { MORE } from './editing/settings';
 import { hasSecretLeft } from './reading/secrets';
 import { PERSONAL } from './reading/personal-data';
 import { isSecret } from './reading/terms';

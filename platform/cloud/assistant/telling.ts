@@ -123,7 +123,8 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   // "Everything is black now!" may want its cause gone.
   if (chance > LIKELY) {
     const answer = answerOn(best, draft, request);
-    return { ...answer, question: answer.question ?? chooseAmong(removals(doubtful), draft) };
+    const isAsked = message.text.includes('?');
+    return { ...answer, question: answer.question ?? chooseAmong(isAsked ? [] : removals(doubtful), draft) };
   }
   const possible = [...topics, ...[...message.readings].filter(([label]) => isDeed(label))]
     .filter(([, each]) => each > POSSIBLE)

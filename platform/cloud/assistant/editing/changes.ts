@@ -5,16 +5,13 @@ import type { QuestionRow } from '../questions';
 import type { Term } from '../reading/terms';
 import { rowOf } from '../steps';
 import type { StepRow, Values } from '../steps';
-import { NONE, grownBy, jointOf, settingOf } from './settings';
+import { MORE, NONE, grownBy, jointOf, settingOf } from './settings';
 
 /** Steps that take pages without leaving out others. */
 const PAGE_STEPS = ['pdf-to-image', 'rotate-pdf', 'watermark-pdf'];
 interface Said {
   readonly text: string;
 }
-
-/** Adds to what was said, or to what is there. */
-export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
 /** The steps as a message changes them, and what has to be said or asked about it. */
 export class Changes {

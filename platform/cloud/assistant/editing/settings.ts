@@ -1,7 +1,10 @@
 import { ALL_RIGHTS } from '../reading/rights';
 import type { Term } from '../reading/terms';
+import { FINDERS } from '../steps';
 import type { StepRow, Values } from '../steps';
 
+/** Adds to what was said, or to what is there. */
+export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 /** "Also the dates" adds to a list, "only the dates" replaces it. */
 const INSTEAD =
   /^no i\b|(?<!\bnot )\b(?:only|just|instead|rather|wrong|mean|meant|sorry|typo|enough|not (?:page )?\d+)\b/;
@@ -47,13 +50,17 @@ export function settingOf(
     .join(', ');
 }
 
+/** What shall be hidden is left out again only where somebody says so. */
+const isInstead = ({ id }: StepRow, text: string): boolean =>
+  (FINDERS.includes(id) ? /\b(?:only|instead)\b/i : INSTEAD).test(text) && !MORE.test(text);
+
 /** New values together with those that a step has: lists grow, unless somebody wants others instead. */
 export function grownBy(row: StepRow, standing: Values, values: Values, { text }: { readonly text: string }): Values {
   const joint = jointOf(row);
   return Object.fromEntries(
     Object.entries(values).map(([name, value]) => {
       const old = standing[name];
-      if (!old || !value || !row.lists?.includes(name) || INSTEAD.test(text)) return [name, value];
+      if (!old || !value || !row.lists?.includes(name) || isInstead(row, text)) return [name, value];
       // "1 and 2 belong together": they leave the files that they were in.
       const taken = row.id === 'split-pdf' && TOGETHER.test(text) ? value.split(/[|,]/) : [];
       const others = old.split(joint).map((part) =>

@@ -105,6 +105,11 @@ export function spare(kept: readonly Term[], text: string, changes: Changes): vo
     const spared = named.flatMap((term) => settingOf(row, term, { text }, undefined).split(','));
     const rest = old.filter((value) => !spared.includes(value));
     if (rest.length === old.length) continue;
+    // "The teachers' names can stay": nobody wants all names back, and no search tells them apart.
+    if (rest.length === 0 && FINDERS.includes(id)) {
+      changes.told.push(SPARED);
+      continue;
+    }
     for (const term of named) changes.used.add(term);
     changes.touched.push(id);
     // "They are on page 4 now, 2 can stay": the step keeps its place for the pages that may follow.

@@ -87,7 +87,7 @@ function shuffled(length: number): number[] {
   return order;
 }
 
-const ROUNDS = 6;
+const ROUNDS = 14;
 /** How much a single example may bend what the others say. */
 const STRICTNESS = 1.5;
 /** Smaller changes make no difference. */

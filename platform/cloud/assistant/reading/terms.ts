@@ -98,7 +98,7 @@ const AFTER_PAGES: readonly Row[] = [
 const REGRET =
   /(?<=\S.*)\b(?:no,? wait|wait,? no|better not|or no|oops|scratch that|(?<!\b(?:i|would|i['’]d) )forget (?:that|it|all that)|on second thoughts?|actually,? no|sorry,? no|no,? sorry|hang on|i meant?)\b/is;
 /** Of these, a step takes one at a time: "German, not Dutch". */
-const SINGLE: readonly TermKind[] = ['conformance', 'language', 'level'];
+const SINGLE: readonly TermKind[] = ['conformance', 'key', 'language', 'level', 'master', 'secret'];
 const NOT = /(?:\b(?:not|instead of|rather than)|n['’]t)(?: (?:the|in|from|an?|\p{L}+))? $/iu;
 /** "Not on the first page", "no logo on page 3", but not "no need for page 3" */
 const NOT_ON =
