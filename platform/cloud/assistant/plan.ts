@@ -83,9 +83,13 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // A first workflow that takes nothing away is soon changed.
   const isHarmless = draft.lengthBefore === 0 && !draft.ids.some(isGuarded);
-  const onlyAdds = calls.every(({ name, step }) => name === 'add_step' && !isGuarded(step ?? ''));
+  // What may have been meant as well can be said next, where a step is only added.
+  const onlyAdds = calls.every(({ name, step = '' }) => name === 'add_step' && !isGuarded(step));
+  const chance = onlyAdds
+    ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
+    : chanceOfAll(message);
   const isDoubtful = isUnsure || isPartly || doubts.length > 0 || (draft.lengthBefore > 0 && isQuestion(text));
-  const isSure = settled.length > 0 || (chanceOfAll(message) > (isHarmless || onlyAdds ? LIKELY : SURE) && !isDoubtful);
+  const isSure = settled.length > 0 || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
   if (isSure && isHarmless) notes.push(...perhapsAlso(message, draft));
   return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message)))
     ? { calls, notes }
