@@ -36,12 +36,12 @@ export function textBoxesOf(
       const [block] = run;
       if (block?.kind === 'table')
         return hasTables && isPlain(block)
-          ? [[block]]
+          ? [[withoutBullets(block)]]
           : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => boxesIn(cell.blocks)));
       // What stands on a figure are labels.
       if (block?.kind === 'figure') return labelsOf(block.words);
       // A drawn bullet stays in the picture.
-      const texts = run.flatMap((text) => (text.kind === 'paragraph' ? { ...text, hasBullet: false } : []));
+      const texts = run.filter((text) => text.kind === 'paragraph').map(withoutBullet);
       return texts.length > 0 ? [texts] : [];
     });
   const { pages } = documentTree([{ ...content, words: wordsOf(words), turned: [] }]);
@@ -49,6 +49,19 @@ export function textBoxesOf(
     .flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks)))
     .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? labelsOf(wordsIn(box)) : [box]));
 }
+
+const withoutBullet = (text: Paragraph): Paragraph => ({ ...text, hasBullet: false });
+
+const withoutBullets = (table: Table): Table => ({
+  ...table,
+  rows: table.rows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => ({
+      ...cell,
+      blocks: cell.blocks.map((block) => (block.kind === 'paragraph' ? withoutBullet(block) : block)),
+    })),
+  })),
+});
 
 /** Each text of a line by itself. */
 const labelsOf = (words: readonly Word[]): TextBox[] =>

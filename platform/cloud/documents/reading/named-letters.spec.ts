@@ -44,3 +44,15 @@ it('knows drawn letters by their numbers, and quotes and dashes by their places'
   expect([...readMeanings(font).values()].join('')).toBe('’–e');
   expect(font.lookup(PDFName.of('BaseFont'))).toBe(PDFName.of('Own'));
 });
+
+it('knows the letters of a usual font that isn’t part of the document by their places', async () => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const part = context.obj({ Type: 'Font', Subtype: 'CIDFontType2', BaseFont: 'TimesNewRoman' });
+  const DescendantFonts = [context.register(part)];
+  const font = context.obj({ Type: 'Font', Subtype: 'Type0', BaseFont: 'TimesNewRoman', DescendantFonts });
+  context.register(font);
+  expect(nameLetters(document, new Map([['TimesNewRoman', new Set([69])]]))).toBe(true);
+  const meanings = readMeanings(font);
+  expect([69, 112, 113, 72].map((code) => meanings.get(code)).join('')).toBe('béèe');
+});

@@ -72,19 +72,36 @@ export const unknownLetters = (bytes: Buffer): Unknown =>
 export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean {
   let isChanged = false;
   for (const [, font] of context.enumerateIndirectObjects()) {
-    if (!(font instanceof PDFDict) || font.has(name('ToUnicode')) || font.has(name('DescendantFonts'))) continue;
+    if (!(font instanceof PDFDict) || font.has(name('ToUnicode'))) continue;
     const baseFont = font.lookup(name('BaseFont'));
     const face = baseFont instanceof PDFName ? baseFont.decodeText() : '';
     const codes = unknown.get(face) ?? unknown.get(face.replace(/^[A-Z]{6}\+/, ''));
-    const meanings = codes ? meaningsOf(font, face, [...codes]) : new Map<number, string>();
+    const parts = font.lookup(name('DescendantFonts'));
+    const isWide = parts instanceof PDFArray;
+    const ownOf = (): Letters => (isWide ? placedLetters(parts) : meaningsOf(font, face, [...(codes ?? [])]));
+    const meanings = codes ? ownOf() : new Map<number, string>();
     if (meanings.size === 0) continue;
     // Fonts whose letters are drawings are named elsewhere, if at all.
     const drawn = font.lookup(name('Name'));
     if (!baseFont && drawn) font.set(name('BaseFont'), drawn);
-    font.set(name('ToUnicode'), context.register(context.flateStream(writeMeanings(meanings, 1))));
+    font.set(name('ToUnicode'), context.register(context.flateStream(writeMeanings(meanings, isWide ? 2 : 1))));
     isChanged = true;
   }
   return isChanged;
+}
+
+/** Where the letters of a keyboard begin among those of a usual TrueType font, and those beyond them. */
+const [FIRST_PLACE, FIRST_BEYOND] = [3, 98];
+
+/** A font that isn't part of the document is one that everybody has: their letters stand in the order of a Mac's. */
+function placedLetters(parts: PDFArray): Letters {
+  const part = parts.lookup(0);
+  const descriptor = part instanceof PDFDict ? part.lookup(name('FontDescriptor')) : undefined;
+  const isOwn = descriptor instanceof PDFDict && ['FontFile2', 'FontFile3'].some((key) => descriptor.has(name(key)));
+  if (isOwn || !(part instanceof PDFDict) || part.lookup(name('Subtype')) !== name('CIDFontType2')) return new Map();
+  const keyboard = Array.from({ length: 95 }, (_, at) => [FIRST_PLACE + at, String.fromCharCode(32 + at)] as const);
+  const beyond = Array.from(new TextDecoder('macintosh').decode(BEYOND));
+  return new Map([...keyboard, ...beyond.map((letter, at) => [FIRST_BEYOND + at, letter] as const)]);
 }
 
 function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Letters {
