@@ -1,12 +1,16 @@
 import { around, heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import type { Word } from '../reading/lines';
 import { spotsIn } from '../recognition/spots';
 import { median } from '../usual-values';
 
 /** A scan of which a part stands elsewhere as well. */
 export interface Paper {
-  /** What was read from it and is written anew: lines that run through their places stay. Without any, it is shown as it is. */
-  words: readonly Area[];
+  /**
+   * What was read from it and is written anew, with the lines along words: others that run through their places stay.
+   * Without any, it is shown as it is.
+   */
+  words: readonly (Area & Pick<Word, 'line'>)[];
 }
 
 interface Pixels {
@@ -23,6 +27,8 @@ const [SQUARE, PICTURE] = [64, 0.75];
 const DRAWN = 0.08;
 /** What is as light as that share of its paper is paper. */
 const LIGHT = 0.86;
+/** In points: how far below a word its line may lie. */
+const UNDERLINE = 4;
 /** In points: how far letters reach out of their place, how long and how thick their rests are, and the size of dust. */
 const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 1.5];
 /** Shadows along the edge of a scan are narrower than this share of their length, also where it lay askew. */
@@ -49,8 +55,8 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
   for (let at = 0; at < level.length; at += 1)
     if (at % channels < 3 && (level[at] ?? WHITE) < WHITE) ink[Math.floor(at / channels)] = INK;
   for (const word of words) {
-    const place = placeOf(word);
-    const isLine = linesThrough(ink, width, place);
+    const place = placeOf(word.line ? { ...word, y1: word.y1 + UNDERLINE } : word);
+    const isLine = word.line ? () => false : linesThrough(ink, width, place);
     for (let y = place.y0; y < place.y1; y += 1)
       for (let x = place.x0; x < place.x1; x += 1) if (!isLine(x, y)) ink[y * width + x] = TEXT;
   }
