@@ -1,4 +1,4 @@
-import { setImmediate as others } from 'node:timers/promises';
+import { mapPatiently } from './patience';
 
 /** The words of a text that the learner knows, by their number, and how much each weighs in it. */
 export interface Vector {
@@ -43,18 +43,20 @@ const UNKNOWN = 50;
 /** Turns texts into vectors, where rare words count more than frequent ones. */
 export class Vocabulary {
   readonly #known = new Map<string, { readonly at: number; readonly weight: number }>();
-  /** Of the texts that it was made from. */
-  readonly vectors: readonly Vector[];
 
-  constructor(texts: readonly Typed[]) {
-    const features = texts.map(featuresOf);
+  /** Learns the words of these texts, and answers their vectors. */
+  async learn(texts: readonly Typed[]): Promise<Vector[]> {
     const counts = new Map<string, number>();
-    for (const all of features) for (const feature of all) counts.set(feature, (counts.get(feature) ?? 0) + 1);
+    const features = await mapPatiently(texts, (text) => {
+      const all = featuresOf(text);
+      for (const feature of all) counts.set(feature, (counts.get(feature) ?? 0) + 1);
+      return all;
+    });
     for (const [feature, count] of counts) {
       // What only one text has says nothing about others.
       if (count > 1) this.#known.set(feature, { at: this.#known.size, weight: 1 + Math.log(texts.length / count) });
     }
-    this.vectors = features.map((each) => this.#vectorOf(each));
+    return mapPatiently(features, (each) => this.#vectorOf(each));
   }
 
   get size(): number {
@@ -133,10 +135,10 @@ export async function learn(vectors: readonly Vector[], size: number, sides: rea
   const order = shuffled(vectors.length);
   /** The labels of which each example isn't clear yet. */
   const open: number[][] = [];
-  for (let round = 0; round < ROUNDS; round += 1) {
-    for (const index of order) {
+  for (let round = 0; round < ROUNDS; round += 1)
+    await mapPatiently(order, (index) => {
       const [vector, own] = [vectors[index], sides[index]];
-      if (!vector || !own) continue;
+      if (!vector || !own) return;
       const scores = open[index] ? undefined : scoresOf(vector);
       const labels = open[index] ?? [...own.keys()].filter((label) => own[label] !== 0);
       open[index] = labels.filter((label) => {
@@ -155,11 +157,8 @@ export async function learn(vectors: readonly Vector[], size: number, sides: rea
         }
         return now > 0 || clear < CLEAR;
       });
-    }
-    // The other services of this process have their turn.
-    await others();
-  }
-  const unlearned = vectors.map((vector, index) =>
+    });
+  const unlearned = await mapPatiently(vectors, (vector, index) =>
     scoresOf(vector).map(
       (score, label) => score - OWN * (sides[index]?.[label] ?? 0) * (pulls[index * count + label] ?? 0),
     ),

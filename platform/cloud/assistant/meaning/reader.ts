@@ -1,6 +1,7 @@
 import { curveOf } from './chances';
 import EXAMPLES from './examples.json';
 import { Vocabulary, learn } from './learner';
+import { mapPatiently } from './patience';
 
 /** What somebody typed who had these steps, and what it came to. */
 interface Example {
@@ -57,12 +58,13 @@ async function study(examples: readonly Example[]): Promise<(text: string, stand
     const standing = before?.split(', ') ?? [];
     return { said, standing, own: means.flatMap((meaning) => labelsOf(meaning, standing)) };
   });
-  const vocabulary = new Vocabulary(rows);
+  const vocabulary = new Vocabulary();
+  const vectors = await vocabulary.learn(rows);
   const labels = [...new Set(rows.flatMap(({ own }) => own))];
   const sidesOf = labels.map(sideOf);
-  const sides = rows.map(({ standing, own }) => Int8Array.from(sidesOf, (side) => side(own, standing)));
-  const { scoresOf, unlearned } = await learn(vocabulary.vectors, vocabulary.size, sides);
-  const curves = labels.map((_, label) =>
+  const sides = await mapPatiently(rows, ({ standing, own }) => Int8Array.from(sidesOf, (side) => side(own, standing)));
+  const { scoresOf, unlearned } = await learn(vectors, vocabulary.size, sides);
+  const curves = await mapPatiently(labels, (_, label) =>
     curveOf(
       examples.flatMap((_example, index): [number, number][] => {
         const side = sides[index]?.[label] ?? 0;
@@ -85,7 +87,7 @@ async function study(examples: readonly Example[]): Promise<(text: string, stand
 let studying: Promise<void> | undefined;
 let studied: Awaited<ReturnType<typeof study>> | undefined;
 
-/** Reads the examples, once, which takes a few seconds. Everything that tells a meaning needs it. */
+/** Reads the examples, once, which takes some ten seconds. Everything that tells a meaning needs it. */
 export const prepare = (): Promise<void> =>
   (studying ??= study(EXAMPLES).then((read) => {
     studied = read;
