@@ -74,7 +74,7 @@ export const withoutSecrets = (text: string): string =>
 
 /**
  * Passwords as they were typed; "" where a text speaks of one without saying which. Where one is wanted and nothing else tells
- * it, it may be the only strange word.
+ * it, it may be the only text that looks like one.
  */
 export function secretsIn(text: string, hasPassword: boolean, isWanted = false): Term[] {
   if (!hasPassword && !isWanted && !SPEAKS.test(text)) return [];
@@ -95,11 +95,11 @@ export function secretsIn(text: string, hasPassword: boolean, isWanted = false):
   return only && others.length === 0 ? [{ ...only, kind: KEY.test(text) ? 'key' : 'secret', isGuess: true }] : found;
 }
 
-/** "They'll have to type Rinde&Salz": what nobody says in other requests, and is no person. */
+/** "They'll have to type Rinde&Salz". A plain word may be any, and would lock documents with what nobody knows. */
 const strangeWords = (text: string): Omit<Term, 'kind'>[] =>
   [...text.matchAll(/(?<!\b(?:mrs?|ms|dr|frau|herr)\.? )(?<![^\s"“'(])[\p{L}\d](?:[^\s"”]*[\p{L}\d])?!?/giu)].flatMap(
     ({ 0: value, index }) =>
-      value.length > 3 && !ADDRESS.test(value) && !isKnown(value) && !/['’]s$|^\d{1,3}\D/.test(value)
+      (hasMixedSigns(value) || /^\d{4,}$/.test(value)) && !ADDRESS.test(value) && !/['’]s$|^\d{1,3}\D/.test(value)
         ? [{ value, start: index, end: index + value.length }]
         : [],
   );
