@@ -3,20 +3,30 @@ import { formatOf, notationOf, numbersIn } from './numbers';
 
 /** What stands below each other on a paper, and what its cells hold: the sum is that of the paper, or the cell is a text. */
 it.each([
-  ['Indian thousands', '1,50,700.00 8,075.00', [150700, 8075]],
-  ['signs behind', '845,00- 3.186,52+', [-845, 3186.52]],
-  ['credits in brackets', '£1,408.66 (1) 22 (46.50)', [1408.66, -1, 22, -46.5]],
-  ['errors of measurement', '3.81 (0.42) 7.90', [3.81, '(0.42)', 7.9]],
-  ['notes in brackets, in no account', '(1) (2)', ['(1)', '(2)']],
-  ['debts and credits', '5,000.00Cr 70.00Dr', [5000, -70]],
-  ['payments among purchases', '12.50 30.00 100.00CR', [12.5, 30, -100]],
-  ['thousands where no other number tells the sign', '12.500 985', ['12.500', 985]],
-  ['thousands beside other amounts', '12.500 985 3,50', [12500, 985, 3.5]],
-  ['references', '0049 1204 123456789012', ['0049', '1204', '123456789012']],
+  ['Indian thousands', '1,50,700.00 | 8,075.00', [150700, 8075]],
+  ['signs behind', '845,00- | 3.186,52+', [-845, 3186.52]],
+  ['credits in brackets', '£1,408.66 | (1) | 22 | (46.50)', [1408.66, -1, 22, -46.5]],
+  ['errors of measurement', '3.81 | (0.42) | 7.90', [3.81, '(0.42)', 7.9]],
+  ['notes in brackets, in no account', '(1) | (2)', ['(1)', '(2)']],
+  ['notes in brackets beside amounts', '€ 1.836,80 | (8 %)', [1836.8, '(8 %)']],
+  ['dashes before numbers', '- 8 % | - 16 %', ['- 8 %', '- 16 %']],
+  ['dashes before some numbers', '- 8 % | 16 %', [-8, 16]],
+  ['debts and credits', '5,000.00Cr | 70.00Dr', [5000, -70]],
+  ['payments among purchases', '12.50 | 30.00 | 100.00CR', [12.5, 30, -100]],
+  ['thousands where no other number tells the sign', '12.500 | 985', ['12.500', 985]],
+  ['thousands beside other amounts', '12.500 | 985 | 3,50', [12500, 985, 3.5]],
+  ['thousands with usual blanks', '5 000.00 kr | 120.00 kr', [5000, 120]],
+  ['pairs of numbers', '5 100.00 | 12 35.00', ['5 100.00', '12 35.00']],
+  ['units', 'Time | 14 Std. | 8 Std.', ['Time', 14, 8]],
+  ['days of several months', '28 Feb | 1 Mar', ['28 Feb', '1 Mar']],
+  ['classes of taxes', 'G 1.000,00 | R 70,00', [1000, 70]],
+  ['seats', 'G 12 | R 7', ['G 12', 'R 7']],
+  ['marks of notes', '23,000.50 | 64,000* | 25,000 (b)', [23000.5, 64000, 25000]],
+  ['references', '0049 | 1204 | 123456789012', ['0049', '1204', '123456789012']],
   ['phone numbers', '+44245345435', ['+44245345435']],
 ])('reads %s', (_, column, values) => {
-  const cells = column.split(' ').map((text) => ({ text }));
-  const numbers = numbersIn(cells, notationOf(column.split(' ')));
+  const cells = column.split(' | ').map((text) => ({ text }));
+  const numbers = numbersIn(cells, notationOf(column.split(/ \| | /)));
   expect(cells.map((cell) => numbers.get(cell)?.value ?? cell.text)).toEqual(values);
 });
 

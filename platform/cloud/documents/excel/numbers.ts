@@ -23,29 +23,64 @@ export function notationOf(texts: readonly string[]): Notation {
   return { decimalSign, isAccount: texts.some(isAmount), dayOrder: dayOrderOf(texts) };
 }
 
+/** “5 000.00”: in a cell of its own, these blanks part thousands. */
+const WITH_BLANKS = /^\D*\d{1,3}(?: \d{3})+[.,]\d{1,2}(?!\d)/;
+/** “G 1.000,00”, “14 hrs” and “64,000*”. */
+const WITH_SIGNS =
+  /^(?<before>\p{Lu}{1,2} (?=.*[.,]\d))?(?<number>.*\d)(?<after> ?(?:[*†‡]+|\(\p{Ll}\))| (?![ap]m)\p{L}{1,5}\.?)?$/u;
+
+/** Where it has a `unit`, even if that is empty, only its column tells whether it is a number. */
+function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenNumber & { unit?: string }) | undefined {
+  const plain = readNumber(text, decimalSign);
+  if (plain) return plain;
+  const own = WITH_BLANKS.test(text) ? text.replace(/(?<=\d) (?=\d{3})/g, '\u00A0') : text;
+  const whole = readNumber(own, decimalSign);
+  if (whole) return { ...whole, unit: '' };
+  const { before = '', number = '', after = '' } = WITH_SIGNS.exec(own)?.groups ?? {};
+  const found = readNumber(number, decimalSign);
+  const unit = after.replace(/\(.*|[^\p{L}]/gu, '');
+  return found && { ...found, before: before + found.before, after: found.after + after, unit };
+}
+
 /** What one would calculate with, of cells below each other: no references, and no notes in parentheses. */
 export function numbersIn<Cell extends { text: string }>(
   cells: readonly Cell[],
   { decimalSign, isAccount }: Notation,
 ): Map<Cell, WrittenNumber> {
   const isCode = cells.filter(({ text }) => /^0\d+$/.test(text)).length > CODES * cells.length;
-  const found = cells.flatMap((cell) => {
-    const isReference = REFERENCE.test(cell.text) || (isCode && /^\d+$/.test(cell.text));
-    const number = isReference ? undefined : readNumber(cell.text, decimalSign);
-    return number ? [[cell, number] as const] : [];
-  });
-  const isPlain = ({ text }: Cell): boolean => !/\(|[CD]R$/i.test(text);
-  const hasPlain = found.some(([cell]) => isPlain(cell));
-  const numbers = found.flatMap(([cell, number]) => {
-    if (isPlain(cell)) return [[cell, number] as const];
-    if (cell.text.includes('('))
-      return isAccount && (hasPlain || !/^\(\d+\)$/.test(cell.text)) ? [[cell, number] as const] : [];
-    // A statement marks debts, or else what goes the other way than the rest.
-    const isDebt = hasPlain || /dr$/i.test(cell.text);
-    return [[cell, isDebt ? { ...number, value: -number.value } : number] as const];
-  });
-  return new Map(numbers);
+  const read = new Map(
+    cells.flatMap((cell) => {
+      const isReference = REFERENCE.test(cell.text) || (isCode && /^\d+$/.test(cell.text));
+      const number = isReference ? undefined : readCell(cell.text, decimalSign);
+      return number ? [[cell, number] as const] : [];
+    }),
+  );
+  // A word beside numbers is a unit where the whole column has it.
+  const units = [...read.values()].flatMap(({ unit }) => unit || []);
+  const isFigure = ({ text }: Cell): boolean => countOf(text, /\d/g) >= Math.max(1, countOf(text, /\p{L}/gu));
+  const isWhole =
+    units.length !== 1 && new Set(units).size < 2 && cells.every((cell) => read.has(cell) || !isFigure(cell));
+  const found = [...read].filter(([, { unit }]) => unit === undefined || isWhole);
+  // “- 8 %” may be the end of a sentence, and “(8 %)” a note.
+  const isPlain = ({ text }: Cell): boolean => !/\([^)\d]*\d|^[-–−] |[CD]R$/i.test(text);
+  const isShare = ({ text }: Cell): boolean => text.includes('%');
+  const plain = new Set(found.filter(([cell]) => isPlain(cell)).map(([cell]) => isShare(cell)));
+  return new Map(
+    found.flatMap(([cell, number]) => {
+      if (isPlain(cell)) return [[cell, number]];
+      const hasPlain = plain.has(isShare(cell));
+      if (/[CD]R$/i.test(cell.text)) {
+        // A statement marks debts, or else what goes the other way than the rest.
+        const isDebt = hasPlain || /dr$/i.test(cell.text);
+        return [[cell, isDebt ? { ...number, value: -number.value } : number]];
+      }
+      const isNegative = (isAccount || !cell.text.includes('(')) && (hasPlain || !/^\D*\d+\D*$|%/.test(cell.text));
+      return isNegative ? [[cell, number]] : [];
+    }),
+  );
 }
+
+const countOf = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
 /** The cell format that shows a number as the document does; a blank between thousands may be part of a reference. */
 export function formatOf({ value, decimals, whole, before, after }: WrittenNumber): string | undefined {

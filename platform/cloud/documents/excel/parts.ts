@@ -2,10 +2,13 @@ import type { FigurePicture } from '../pictures/figure-pictures';
 import { around, heightOf, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block, Figure, Row, Table } from '../reading/blocks';
+import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { Paragraph } from '../reading/paragraphs';
 import { inColumns, textsApart } from './columns';
+import { numbersIn } from './numbers';
 import type { Notation } from './numbers';
+import type { TextLine } from '../reading/text-lines';
 import { aligned, sheetCell } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 import { valuesIn } from './values';
@@ -29,18 +32,26 @@ export class PartMaker {
 
   of(blocks: readonly Block[]): Part[] {
     const shown = blocks.filter(({ kind }) => kind !== 'line');
-    return runsOf(shown, (block, last) => isParted(block) && isParted(last)).flatMap((run): Part[] => {
+    const isEntry = (block: Block): block is Paragraph => isParted(block) || this.#isAmount(block);
+    return runsOf(shown, (block, last) => isEntry(block) && isEntry(last)).flatMap((run): Part[] => {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
-      // Names with their amounts may stand in no table.
-      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isParted).flatMap(rowsOf) });
+      // Amounts may stand in no table, by themselves or with their names.
+      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isEntry).flatMap(rowsOf) });
       const isEven = list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length);
       if (isEven || hasValue(list)) return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
-        return cell.lines.length + cell.pictures.length > 0 ? [{ ...around([own]), columns: [], rows: [[cell]] }] : [];
+        const isScrap = cell.pictures.length === 0 && !/[\p{L}\p{N}]/u.test(cell.text);
+        return isScrap ? [] : [{ ...around([own]), columns: [], rows: [[cell]] }];
       });
     });
+  }
+
+  #isAmount(block: Block): boolean {
+    const isAmount = ({ words }: TextLine): boolean =>
+      [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
+    return block.kind === 'paragraph' && block.lines.every(isAmount);
   }
 
   #table(table: Table): Part[] {
@@ -60,11 +71,18 @@ export class PartMaker {
         sheetCell(blocks, this.pictures, { ...cell, rows: Math.min(cell.rows, rows.length - at) }),
       ),
     );
-    const values = valuesIn(cells, this.notation);
-    const counted = cells.map((row) => row.map((cell) => ({ ...cell, value: values.get(cell) })));
-    const part = { y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: aligned(counted) };
+    const part = this.whole({ y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: cells });
     // Texts in frames below each other may be as wide as the page.
     return columns.length > 1 || hasValue(part) ? part : { ...part, columns: [] };
+  }
+
+  /** With what each column says of its cells. */
+  whole(part: Part): Part {
+    const values = valuesIn(part.rows, this.notation);
+    return {
+      ...part,
+      rows: aligned(part.rows.map((row) => row.map((cell) => ({ ...cell, value: values.get(cell) })))),
+    };
   }
 }
 

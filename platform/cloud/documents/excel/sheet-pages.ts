@@ -5,7 +5,9 @@ import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
-import type { RunningLine } from '../reading/running-lines';
+import { PAGE } from '../reading/running-lines';
+import type { RunningLine, RunningLines } from '../reading/running-lines';
+import { joinedParts } from './joined-parts';
 import type { Part, PartMaker } from './parts';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
@@ -16,6 +18,9 @@ interface SheetPages {
   parts: Part[];
   paper: Readonly<{ width: number; height: number }>;
 }
+
+/** The share of a page's height in which its number may stand alone, and in words, what is said beside it at most. */
+const [EDGE, MOST_COUNTED] = [0.12, 2];
 
 /** Nobody sees white words on white paper, but in a cell they would be black. Doubtful ones of a scan stay its picture. */
 export const withoutWhite = (page: PageContent): PageContent => {
@@ -40,23 +45,44 @@ export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({
 });
 
 export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPages[] {
-  const starts = pages.flatMap(({ isContinued }, index) => (isContinued ? [] : [index]));
-  return starts.flatMap((start, at): SheetPages[] => {
-    const own = pages.slice(start, starts[at + 1]);
+  const sheets: (SheetPages & { last: readonly Part[]; running: RunningLines[] })[] = [];
+  pages.forEach(({ parts, running, isContinued, content }, index) => {
+    const own = parts
+      .flat()
+      .flatMap(({ blocks }) => maker.of(blocks))
+      .filter((part) => !isPageNumber(part, index + 1, content.upright.height));
+    const sheet = sheets.at(-1);
+    const joined = sheet && (isContinued ? [...sheet.parts, ...own] : joinedParts(sheet.parts, sheet.last, own));
+    if (!joined) {
+      const [page, paper] = [index + 1, content.upright];
+      sheets.push({ firstPage: page, lastPage: page, parts: own, last: own, running: [running], paper });
+    } else Object.assign(sheet, { parts: joined, last: own, lastPage: index + 1 }).running.push(running);
+  });
+  return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
-    const lines = withoutCopies(own.flatMap(({ running }) => [...running.head, ...running.foot]));
-    const heads = own[0]?.running.head.length;
+    const [head, foot] = [running.flatMap((page) => page.head), running.flatMap((page) => page.foot)];
     const parts = [
-      ...maker.of(textsOf(lines.slice(0, heads))),
-      ...own.flatMap((page) => page.parts.flat().flatMap(({ blocks }) => maker.of(blocks))),
-      ...maker.of(textsOf(lines.slice(heads))),
+      ...maker.of(textsOf(withoutCopies(head))),
+      ...own.map((part) => (firstPage < lastPage && part.columns.length > 0 ? maker.whole(part) : part)),
+      ...maker.of(textsOf(withoutCopies(foot))),
     ];
-    const paper = own[0]?.content.upright;
-    return paper && parts.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, parts, paper }] : [];
+    return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];
   });
 }
 
-const textsOf = (lines: readonly RunningLine[]): Block[] => lines.flatMap(({ words }) => paragraphsOf(words));
+/** Whether it says nothing but the number of its page, at the head or foot of that. */
+const isPageNumber = ({ columns, rows, y0, y1 }: Part, page: number, height: number): boolean =>
+  columns.length === 0 &&
+  (y1 < EDGE * height || y0 > (1 - EDGE) * height) &&
+  rows.flat().every(({ text }) => text.replace(/[^\p{L}\p{N}]/gu, '') === String(page));
+
+/** “Page 1 of 3” says nothing of a sheet. */
+const isCounted = ({ counted }: RunningLine): boolean =>
+  counted.some(({ text }) => text.includes(PAGE)) &&
+  counted.filter(({ text }) => /\p{L}/u.test(text)).length <= MOST_COUNTED;
+
+const textsOf = (lines: readonly RunningLine[]): Block[] =>
+  lines.filter((line) => !isCounted(line)).flatMap(({ words }) => paragraphsOf(words));
 
 /** The first of those that say the same, but for the number of their page. */
 const withoutCopies = (lines: readonly RunningLine[]): RunningLine[] => {

@@ -1,0 +1,55 @@
+import { around, overlapAcross } from '../reading/area';
+import type { Part } from './parts';
+import type { SheetCell } from './sheet-cells';
+
+/** In rows: how far back the columns of a table are looked at. */
+const LOOK_BACK = 99;
+
+/**
+ * The parts of a sheet with those of the next page, if a table goes on there. What that page repeats of the `last` one is left
+ * out, such as the name of a list and its head.
+ */
+export function joinedParts(before: readonly Part[], last: readonly Part[], next: readonly Part[]): Part[] | undefined {
+  const said = new Set(last.map(textOf));
+  const from = next.findIndex((part) => !said.has(textOf(part)));
+  const at = before.findLastIndex(({ columns }) => columns.length > 0);
+  const [table, rest] = [before[at], next[from]];
+  if (!table || !rest || !hasColumnsOf(table, rest)) return undefined;
+  const isRepeated = (row: readonly SheetCell[], index: number): boolean =>
+    rowText(row) === rowText(table.rows[index]) && (isBold(row) || !row.some(({ value }) => value));
+  const head = rest.rows.findIndex((row, index) => !isRepeated(row, index));
+  if (head === 0 && (at < before.length - 1 || hasHead(rest))) return undefined;
+  return [
+    ...before.with(at, { ...table, rows: [...table.rows, ...rest.rows.slice(head < 0 ? Infinity : head)] }),
+    ...next.slice(from + 1),
+  ];
+}
+
+const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
+const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
+
+/** Whether its texts stand below those of the other. */
+function hasColumnsOf(table: Part, rest: Part): boolean {
+  const columnsOf = ({ rows, columns }: Part) =>
+    columns.map((_, at) =>
+      around(
+        rows
+          .slice(-LOOK_BACK)
+          .flatMap((row) => row.filter((cell) => cell.text && cell.column === at && cell.columns === 1)),
+      ),
+    );
+  const [own, others] = [columnsOf(table), columnsOf(rest)];
+  return (
+    own.length === others.length &&
+    others.every((column, at) => {
+      const above = own[at];
+      return !above || column.x1 < column.x0 || above.x1 < above.x0 || overlapAcross(above, column) > 0;
+    })
+  );
+}
+
+/** Whether it begins with names of its columns. */
+const hasHead = ({ rows: [first = [], second = []] }: Part): boolean => isBold(first) && !isBold(second);
+
+const isBold = (row: readonly SheetCell[]): boolean =>
+  row.every(({ lines }) => lines.every((words) => words.every(({ font }) => font.bold)));
