@@ -45,14 +45,20 @@ describe('the page that forwards a sign-in to the application', () => {
     "?code=it's~(fine)!*;,$@&error=",
   ])('forwards %s as it came', async (query) => {
     const text = await visit(query);
-    const received = await page.evaluate('location.search');
-    const link = `${DEEP_LINK_SCHEME}:/callback${String(received)}`;
+    const link = `${DEEP_LINK_SCHEME}:/callback${new URL(address + query).search}`;
     await expect.poll(() => opened).toEqual([link]);
     expect(new URL(link).searchParams.get('code')).toBe(new URLSearchParams(query).get('code'));
     expect(await page.locator('a').getAttribute('href')).toBe(link);
     expect(text).toBe(
       "You have been logged in! You can close this tab and continue working in Ostrel Orvend. If the app doesn't open automatically, click here to launch it.",
     );
+  });
+
+  it('forwards nothing again when the browser restores it', async () => {
+    await visit('?code=abc&state=s');
+    await expect.poll(() => opened).toHaveLength(1);
+    await page.reload();
+    expect([opened.length, await page.locator('a[href]').count()]).toEqual([1, 0]);
   });
 
   it.each([
