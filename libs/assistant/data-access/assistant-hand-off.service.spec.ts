@@ -72,4 +72,25 @@ describe('what is said to the assistant on another page', () => {
     ]);
     expect([desk.chat.workflowId, handOffs.waitingHere()]).toEqual(['a', []]);
   });
+
+  it('ends a question that nobody has answered', async () => {
+    desk.open('a');
+    const ask = calls(['ask_question', { question: 'Shall I?', options: [{ label: 'Yes' }, { label: 'No' }] }]);
+    desk.service.will(ask, says('Done.'), ask, says('Because of b.'));
+    const turn = desk.agent.send('First');
+    await desk.settle();
+    const id = await beginOnHome('Merge my invoices');
+    await turn;
+    await desk.settle();
+    void desk.agent.send('Something else');
+    await desk.settle();
+    await handOffs.say('b', 'Why did b fail?');
+    for (let i = 0; i < 3; i++) await desk.settle();
+    expect(askedAbout()).toEqual([
+      ['b', 'Why did b fail?'],
+      [id, 'Merge my invoices'],
+      ['a', 'First'],
+    ]);
+    expect([desk.assistant.isWorking(), desk.service.requests.length]).toEqual([false, 4]);
+  });
 });

@@ -38,7 +38,10 @@ export class AssistantHandOffService {
   constructor() {
     effect(() => {
       const [next] = this.waiting();
-      if (next && this.isHistoryRead() && !this.store.isWorking()) untracked(() => this.begin(next));
+      if (!next || !this.isHistoryRead()) return;
+      // A question that nobody answers would hold up the text for ever.
+      if (this.store.isAsking()) untracked(() => this.agent.cancel());
+      else if (!this.store.isWorking()) untracked(() => this.begin(next));
     });
   }
 

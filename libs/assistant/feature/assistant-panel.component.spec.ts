@@ -192,22 +192,25 @@ describe('AssistantPanelComponent', () => {
       expect(agent.answerQuestion).not.toHaveBeenCalled();
     });
 
-    it('shows only in its own chat; elsewhere it can be stopped', async () => {
+    it('shows only in its own chat, and holds up no other', async () => {
       await ask(SEVERAL);
+      await press('New chat');
+      expect(all('orvend-question-card')).toEqual([]);
+      await type('Merge');
+      await enter();
+      expect([agent.answerQuestion.mock.calls, agent.send.mock.calls]).toEqual([[], [['Merge']]]);
+    });
+
+    it('that was answered in another chat is waited for', async () => {
+      await ask(SEVERAL);
+      store.setRunningTool(null);
       store.setActiveWorkflow('other');
       await type('Merge');
       await enter();
-      expect([all('orvend-question-card'), agent.answerQuestion.mock.calls, agent.send.mock.calls]).toEqual([
+      expect([agent.send.mock.calls, texts('.hold-up')]).toEqual([
         [],
-        [],
-        [],
+        ['The assistant is still at work in another chat.'],
       ]);
-      expect(texts('.hold-up')).toEqual(['The assistant is waiting for your answer in another chat.']);
-      await press('Stop');
-      expect(agent.cancel).toHaveBeenCalledOnce();
-      store.clearQuestion();
-      await settle();
-      expect(texts('.hold-up')).toEqual(['The assistant is still at work in another chat.']);
     });
   });
 

@@ -121,17 +121,14 @@ export class AssistantPanelComponent {
     return new Set(options.filter(({ selected }) => selected).map(({ id }) => id));
   });
 
-  protected readonly isAtWork = computed(() => this.store.isWorkingOnActive() && !this.question());
-  /** Stop is also available if a question in another chat blocks the assistant. */
-  protected readonly canStop = computed(() => this.isAtWork() || (!!this.store.pendingQuestion() && !this.question()));
-  protected readonly canSend = computed(
-    () => this.draft().trim() !== '' && (!this.store.isWorking() || !!this.question()),
-  );
+  /** While the assistant waits for an answer, here or in another chat, the person may say and do anything. */
+  private readonly isBusy = computed(() => this.store.isWorking() && !this.store.isAsking());
+  protected readonly isAtWork = computed(() => this.isBusy() && this.store.isWorkingOnActive());
+  protected readonly canSend = computed(() => this.draft().trim() !== '' && !this.isBusy());
   /** Says why no message can be sent in this chat at the moment. */
   protected readonly holdUp = computed(() => {
-    if (!this.store.isWorking() || this.store.isWorkingOnActive() || this.waitingTexts().length > 0) return '';
-    if (this.store.pendingQuestion()) return 'The assistant is waiting for your answer in another chat.';
-    return this.draft().trim() ? 'The assistant is still at work in another chat.' : '';
+    const isHeldUp = this.isBusy() && !this.store.isWorkingOnActive() && this.waitingTexts().length === 0;
+    return isHeldUp && this.draft().trim() ? 'The assistant is still at work in another chat.' : '';
   });
   protected readonly workingWords = computed(() => workingWords(this.store.status(), this.store.activeToolLabel()));
   /** The status line needs the assistant's label only until the reply shows something, which has its own. */
@@ -170,11 +167,11 @@ export class AssistantPanelComponent {
   }
 
   protected onChatChosen(id: string): void {
-    if (!this.store.isWorking()) this.store.setActiveConversation(id);
+    if (!this.isBusy()) this.store.setActiveConversation(id);
   }
 
   protected onNewChat(): void {
-    if (this.store.isWorking()) return;
+    if (this.isBusy()) return;
     this.analytics.track(AnalyticsEventName.AssistantConversationStarted, {
       abandoned_message_count: this.messages().length,
     });
@@ -237,7 +234,7 @@ export class AssistantPanelComponent {
   }
 
   private startTurn(text: string, method: SendMethod): void {
-    if (this.store.isWorking()) return;
+    if (this.isBusy()) return;
     this.analytics.track(AnalyticsEventName.AssistantMessageSent, {
       send_method: method,
       draft_length: text.length,

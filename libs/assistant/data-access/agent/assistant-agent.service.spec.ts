@@ -159,6 +159,23 @@ describe('a question', () => {
     ]);
   });
 
+  it('ends when the person says something in another chat', async () => {
+    desk.assistant.newConversation();
+    await desk.say('Hello?');
+    await turn;
+    expect([shown(), desk.assistant.isWorking()]).toEqual([
+      [
+        ['user', 'Hello?'],
+        ['assistant', 'Good.'],
+      ],
+      false,
+    ]);
+    expect(desk.assistant.conversations().map(({ apiMessages }) => looseEndOf(apiMessages))).toEqual([
+      undefined,
+      undefined,
+    ]);
+  });
+
   it.each<[string, () => void]>([
     ['Stop is pressed', () => desk.agent.cancel()],
     ['its conversation is deleted', () => desk.assistant.deleteConversationsForWorkflow(desk.manager.id())],

@@ -1,5 +1,10 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
-import type { AssistantProblemKind, AssistantQuestionAnswer } from '@orvend/assistant-utils';
+import type {
+  AssistantConversation,
+  AssistantProblemKind,
+  AssistantQuestionAnswer,
+  AssistantRunContext,
+} from '@orvend/assistant-utils';
 import { ASSISTANT_TOOLS, buildAssistantBlocks, problemKindFromErrorType } from '@orvend/assistant-utils';
 import type { LlmMessage, LlmStreamEventPayload, LlmStreamResult } from '@orvend/bridge-data-access';
 import { LlmBridgeService } from '@orvend/bridge-data-access';
@@ -41,6 +46,7 @@ export class AssistantAgentService {
   private readonly blocks = buildAssistantBlocks(TOOL_CATALOG);
   /** The running turn, or else the last one. */
   private turn: Turn | undefined;
+  private turnEnd: Promise<void> = Promise.resolve();
 
   /** While a question waits for the person, in the conversation in which the assistant is at work. */
   readonly isAwaitingAnswer = computed(() => this.store.pendingQuestion() !== null);
@@ -59,11 +65,24 @@ export class AssistantAgentService {
 
   /**
    * Runs a turn, by default in the chat on screen and about the run on screen. Resolves when the turn has ended, and
-   * never rejects. Does nothing while another turn is running.
+   * never rejects. Does nothing while another turn is at work.
    */
-  async send(text: string, chat = this.store.activeConversation(), run = this.store.runContext()): Promise<void> {
+  async send(text: string, chat?: AssistantConversation, run = this.store.runContext()): Promise<void> {
+    // Whoever says something else has no answer to the question that still waits.
+    if (this.store.isAsking()) {
+      this.cancel();
+      await this.turnEnd;
+    }
     if (this.store.isWorking()) return;
-    const conversation = chat ?? this.store.newConversation();
+    this.turnEnd = this.takeTurn(text, chat ?? this.store.activeConversation() ?? this.store.newConversation(), run);
+    await this.turnEnd;
+  }
+
+  private async takeTurn(
+    text: string,
+    conversation: AssistantConversation,
+    run: AssistantRunContext | null,
+  ): Promise<void> {
     const { id } = conversation;
     const messages = historyFor(conversation, text);
     const turn = new Turn(id, run);
