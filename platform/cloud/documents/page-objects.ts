@@ -108,6 +108,13 @@ export function* handlesOf(count: number, objectAt: (index: number) => number, d
   }
 }
 
+/** Where each of them stands among all objects of the page. */
+export function numbersOf(page: PdfPage): Map<number, number> {
+  const count = lib.FPDFPage_CountObjects(page.handle);
+  const handles = handlesOf(count, (index) => lib.FPDFPage_GetObject(page.handle, index));
+  return new Map(Array.from(handles, (handle, index) => [handle, index]));
+}
+
 export function holdPicture(count: number, objectAt: (index: number) => number): boolean {
   for (const object of handlesOf(count, objectAt)) if (lib.FPDFPageObj_GetType(object) === OBJECT.image) return true;
   return false;

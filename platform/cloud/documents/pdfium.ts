@@ -23,8 +23,9 @@ export interface Character {
   angle: number;
   /** A space or line end that stands nowhere in the page's content. */
   invented: boolean;
-  /** Its number in the library's text page. */
+  /** Its number in the library's text page, and that of an accent that is drawn apart from it. */
   index: number;
+  accent?: number;
 }
 
 /** A blank has no height but for what rounding makes of it. */

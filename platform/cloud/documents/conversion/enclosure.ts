@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { tmpdir } from 'node:os';
 import { promisify } from 'node:util';
 import * as z from 'zod';
@@ -33,15 +34,20 @@ const OPTIONS = { maxBuffer: MAX_OUTPUT, env: { ...process.env, TMPDIR: tmpdir()
 const FAILURE = z.object({ code: z.union([z.number(), z.string()]).nullish(), stdout: z.string(), stderr: z.string() });
 
 /** Runs a program that documents can tell to open files, where it finds none of this machine's. */
-export async function runEnclosed(program: Program, args: string[]): Promise<string> {
+export const runEnclosed = (program: Program, args: string[]): Promise<string> => startEnclosed(program, args).ended;
+
+/** The same for one that is told what to do while it runs. */
+export function startEnclosed(program: Program, args: string[]): { child: ChildProcess; ended: Promise<string> } {
   const [command = '', ...start] = START;
-  try {
-    const { stdout, stderr } = await execute(command, [...start, program, ...args], OPTIONS);
-    return stdout + stderr;
-  } catch (error) {
-    if (!(await works(START))) throw await protectionMissing();
-    const { code, stdout, stderr } = FAILURE.parse(error);
-    if (code === NOT_FOUND) throw missingProgram(program);
-    throw new ProgramError(program, code ?? 'a signal', stdout + stderr);
-  }
+  const running = execute(command, [...start, program, ...args], OPTIONS);
+  const ended = running.then(
+    ({ stdout, stderr }) => stdout + stderr,
+    async (error: unknown) => {
+      if (!(await works(START))) throw await protectionMissing();
+      const { code, stdout, stderr } = FAILURE.parse(error);
+      if (code === NOT_FOUND) throw missingProgram(program);
+      throw new ProgramError(program, code ?? 'a signal', stdout + stderr);
+    },
+  );
+  return { child: running.child, ended };
 }

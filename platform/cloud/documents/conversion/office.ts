@@ -3,11 +3,13 @@ import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { DocumentError } from '../methods/method';
 import { ProgramError, missingPackage, programPath } from '../methods/programs';
 import { officeBridge } from '../packages.mjs';
-import { runEnclosed } from './enclosure';
+import { startEnclosed } from './enclosure';
 
 const SETTINGS = [
   // No macros, and nothing from addresses or files that a document names.
@@ -32,25 +34,50 @@ const PRINT_SCRIPT = fileURLToPath(new URL('./print-office.py', import.meta.url)
 /** How the script ends when LibreOffice can't read the document. */
 const UNREADABLE = 3;
 
-/** Makes a PDF with LibreOffice and answers where it lies. `extension` helps to recognise the document's format. */
-export async function printOffice(path: string, extension: string): Promise<string> {
-  const program = realpathSync(programPath('soffice'));
-  if (!existsSync(officeBridge)) throw missingPackage('LibreOffice can’t be told here what to print.', 'python3-uno');
-  const folder = join(tmpdir(), randomUUID());
-  const [script, document, result] = ['print.py', `document${extension}`, 'document.pdf'].map((name) =>
-    join(folder, name),
-  ) as [string, string, string];
-  // Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
-  const profile = await newProfile(folder);
-  await copyFile(PRINT_SCRIPT, script);
-  await copyFile(path, document);
-  const places = [document, result].map((place) => pathToFileURL(place).href);
-  try {
-    await runEnclosed('/usr/bin/python3', [script, program, profile, ...places]);
-    return result;
-  } catch (error) {
-    if (!(error instanceof ProgramError) || error.code !== UNREADABLE) throw error;
-    throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
+/**
+ * LibreOffice, which takes seconds to start and a moment for each document: whoever knows early that something will be printed
+ * makes one at once. It ends with the request.
+ */
+export class Office {
+  readonly #folder = join(tmpdir(), randomUUID());
+  readonly #printer = this.#start();
+  #count = 0;
+
+  constructor() {
+    // Whoever prints hears of it.
+    this.#printer.catch(() => undefined);
+  }
+
+  /** Makes a PDF and answers where it lies. `extension` helps to recognise the document's format. */
+  async print(path: string, extension: string): Promise<string> {
+    const { child, ended, answers } = await this.#printer;
+    this.#count += 1;
+    const [document, result] = [extension, '.pdf'].map((kind) => join(this.#folder, `${this.#count}${kind}`)) as [
+      string,
+      string,
+    ];
+    await copyFile(path, document);
+    child.stdin?.write(`${[document, result].map((place) => pathToFileURL(place).href).join(' ')}\n`);
+    try {
+      if ((await answers.next()).done) await ended;
+      return result;
+    } catch (error) {
+      if (!(error instanceof ProgramError) || error.code !== UNREADABLE) throw error;
+      throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
+    }
+  }
+
+  async #start() {
+    const program = realpathSync(programPath('soffice'));
+    if (!existsSync(officeBridge)) throw missingPackage('LibreOffice can’t be told here what to print.', 'python3-uno');
+    // Each one gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
+    const profile = await newProfile(this.#folder);
+    const script = join(this.#folder, 'print.py');
+    await copyFile(PRINT_SCRIPT, script);
+    const { child, ended } = startEnclosed('/usr/bin/python3', [script, program, profile]);
+    ended.catch(() => undefined);
+    const answers = createInterface({ input: child.stdout as Readable })[Symbol.asyncIterator]();
+    return { child, ended, answers };
   }
 }
 

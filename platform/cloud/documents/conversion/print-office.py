@@ -1,8 +1,9 @@
-"""Prints a document with LibreOffice: python3 print-office.py SOFFICE PROFILE DOCUMENT RESULT
+"""Prints documents with LibreOffice: python3 print-office.py SOFFICE PROFILE
 
 Does what a person would do before they print a document for somebody else, which no option of LibreOffice's own
 conversion does: wide tables are fitted to the paper, and changes are taken as accepted. SOFFICE is LibreOffice's
-program, PROFILE the option that selects its settings; DOCUMENT and RESULT are addresses.
+program, PROFILE the option that selects its settings. Each line that it is given then holds the addresses of a document and
+of its result, and is answered with one.
 """
 
 import subprocess
@@ -43,13 +44,15 @@ ROWS_LOOKED_AT, CELLS_LOOKED_AT = 5000, 1_000_000
 LETTER_WIDTH = 18
 
 
-def main(program: str, profile: str, source: str, target: str) -> None:
+def main(program: str, profile: str) -> None:
     options = ["--headless", "--norestore", "--nolockcheck", "--nodefault", f"--accept={PIPE}"]
     with subprocess.Popen([program, profile, *options]) as office:
         services = connect(office)
         desktop = services.createInstance("com.sun.star.frame.Desktop")
         try:
-            print_document(services, desktop, source, target)
+            for line in sys.stdin:
+                print_document(services, desktop, *line.split())
+                print("printed", flush=True)
         finally:
             desktop.terminate()
 

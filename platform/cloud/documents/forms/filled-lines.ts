@@ -40,7 +40,8 @@ export function withFilledLines(words: readonly Word[]): Word[] {
       answered.add(word);
       // On the line, not raised above it.
       const { y0, y1, base = y1 } = line;
-      parts.push({ ...word, y0, y1, base, line: 'under', isJoined: !isNext && parts.length > 0 });
+      const objects = [...(word.objects ?? []), ...(line.objects ?? [])];
+      parts.push({ ...word, y0, y1, base, objects, line: 'under', isJoined: !isNext && parts.length > 0 });
       x = word.x1;
     }
     addLine(x, place.x1);

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
-import { documentTree } from '../reading/document-tree';
+import { Office } from '../conversion/office';
 import { readPage } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { provenDocument } from '../word/proven-document';
@@ -14,8 +14,9 @@ const PRINT_SHARE = 0.3;
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
+    const office = new Office();
     const document = await readTwice(task, readPage, async (contents, usePage) => {
-      return provenDocument(documentTree(contents), usePage, task.limitMs * PRINT_SHARE);
+      return provenDocument(contents, usePage, office, task.limitMs * PRINT_SHARE);
     });
     const path = join(task.folder, 'document');
     await writeFile(path, document);

@@ -8,7 +8,7 @@ import { csvPages } from '../conversion/csv-page';
 import { distill } from '../conversion/eps';
 import { kindOf } from '../conversion/file-kind';
 import { joinDocuments } from '../conversion/join-documents';
-import { printOffice } from '../conversion/office';
+import { Office } from '../conversion/office';
 import { checkOfficeFile } from '../conversion/office-file';
 import { picturePages } from '../conversion/picture-pages';
 import { useSimilarFonts } from '../conversion/similar-fonts';
@@ -44,7 +44,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
   switch (kindOf(name, bytes)) {
     case 'office':
       checkOfficeFile(name, bytes);
-      return withPages(await readFile(await printOffice(path, extname(name))));
+      return withPages(await readFile(await new Office().print(path, extname(name))));
     case 'eps':
       return withPages(await distill(bytes));
     case 'picture':

@@ -14,8 +14,11 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const pages = await readTwice(task, readPage, async (contents, usePage) => {
-      const wanted = contents.map((content, index) => ({ content, index }));
-      return packedPages(wanted, usePage, { hasTables: false, wordsOf: slideWords });
+      const wanted = contents.map((content, index) => ({
+        content: { ...content, words: slideWords(content.words) },
+        index,
+      }));
+      return packedPages(wanted, usePage, { hasTables: false });
     });
     const size = slideSizeOf(pages);
     const slides = pages.map((page) => {

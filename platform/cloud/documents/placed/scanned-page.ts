@@ -28,8 +28,7 @@ export async function scannedPage(
     paper: { words: isWhole ? [] : words },
   };
   const left = [...(await usePage((page) => figurePictures(page, upright, [scan]))).values()];
-  if (!isWhole)
-    return { width, height, words, boxes: textBoxesOf(words, content, writer), pictures: left, ground: PAPER };
-  const boxes = textBoxesOf(words, content, { ...writer, hasTables: false, faults: [whole] });
+  if (!isWhole) return { width, height, words, boxes: textBoxesOf(content, writer), pictures: left, ground: PAPER };
+  const boxes = textBoxesOf(content, { ...writer, hasTables: false, faults: [whole] });
   return { width, height, words: [], boxes, pictures: [], ground: left[0] ?? PAPER };
 }

@@ -13,21 +13,21 @@ const BORDER = 2;
 
 /**
  * Tables have the lines and grounds that nothing else is drawn with or on; of all others, these stay in the picture behind
- * them. Answers what draws the former as well; `written` are the texts that the picture doesn't show.
+ * them. Answers what draws the former as well; `shown` is all that the picture may show.
  */
 export function withOwnLines(
   boxes: readonly TextBox[],
   { upright, across, down, grounds, pictures, drawings }: PageContent,
   objects: readonly PageObject[],
-  written: ReadonlySet<number>,
+  shown: ReadonlySet<number>,
 ): { boxes: TextBox[]; drawn: number[] } {
   const numbersOf = (shapes: readonly { objects: readonly number[] }[]) =>
     new Set(shapes.flatMap((shape) => shape.objects));
   const [lines, others] = [numbersOf([...across, ...down, ...grounds]), numbersOf([...pictures, ...drawings])];
-  const things = objects.map(({ type, handle, bounds }, index) => ({
-    handle,
+  const things = objects.map(({ type, bounds }, index) => ({
+    index,
     isLine: lines.has(index),
-    isOther: others.has(index) || (type === OBJECT.text && !written.has(handle)),
+    isOther: others.has(index) || (type === OBJECT.text && shown.has(index)),
     ...upright.toArea(bounds),
   }));
   const drawn: number[] = [];
@@ -47,7 +47,7 @@ export function withOwnLines(
       things.some((thing) => isOn(thing) && (thing.isOther || (thing.isLine && !inside.includes(thing))))
     )
       return [withoutLines(table)];
-    drawn.push(...inside.filter(({ isLine }) => isLine).map(({ handle }) => handle));
+    drawn.push(...inside.filter(({ isLine }) => isLine).map(({ index }) => index));
     return box;
   });
   return { boxes: own, drawn };

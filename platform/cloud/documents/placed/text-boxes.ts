@@ -2,10 +2,10 @@ import { around, heightOf, holds, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
-import { documentTree } from '../reading/document-tree';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
+import { PageReader } from '../reading/page-tree';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 
@@ -20,17 +20,12 @@ const FLUSH = 3;
 /** What a program makes of the words and the tables of a page. */
 export interface Writer {
   hasTables: boolean;
-  wordsOf?(words: readonly Word[]): Word[];
   /** Boxes that didn't look as the page does: each of their lines gets one of its own. */
   faults?: readonly Area[];
 }
 
-/** These words of a page in boxes, where they stood. */
-export function textBoxesOf(
-  words: readonly Word[],
-  content: PageContent,
-  { hasTables, wordsOf = (own) => [...own], faults = [] }: Writer,
-): TextBox[] {
+/** The words of a page in boxes, where they stood. */
+export function textBoxesOf(content: PageContent, { hasTables, faults = [] }: Writer): TextBox[] {
   const boxesIn = (blocks: readonly Block[]): TextBox[] =>
     runsOf(blocks.flatMap(textsIn), isNext).flatMap((run): TextBox[] => {
       const [block] = run;
@@ -44,9 +39,11 @@ export function textBoxesOf(
       const texts = run.filter((text) => text.kind === 'paragraph').map(withoutBullet);
       return texts.length > 0 ? [texts] : [];
     });
-  const { pages } = documentTree([{ ...content, words: wordsOf(words), turned: [] }]);
-  return pages
-    .flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => boxesIn(blocks)))
+  const reader = new PageReader({ ...content, turned: [] });
+  return reader
+    .parts(reader.area)
+    .flat()
+    .flatMap(({ blocks }) => boxesIn(blocks))
     .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? labelsOf(wordsIn(box)) : [box]));
 }
 

@@ -26,7 +26,7 @@ export function withAccents(characters: readonly Character[]): Character[] {
       .sort((a, b) => a.distance - b.distance);
     if (!found) return;
     const { letter, text } = found;
-    changed.set(letter, { ...letter, text }).set(accent, undefined);
+    changed.set(letter, { ...letter, text, accent: accent.index }).set(accent, undefined);
   });
   characters.forEach((sign, at) => {
     const last = HYPHEN.test(sign.text) ? characters[at - 1] : undefined;

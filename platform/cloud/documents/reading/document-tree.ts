@@ -3,6 +3,7 @@ import { near, widthOf } from './area';
 import type { Area } from './area';
 import { wordsIn } from './blocks';
 import type { Figure, Row, Table } from './blocks';
+import { withoutLeaders } from './leaders';
 import { joinWords } from './lines';
 import type { PageContent } from './page-content';
 import { PageReader } from './page-tree';
@@ -33,7 +34,7 @@ const FULL = 0.7;
 
 /** The pages as one document: tables that go on over several are whole. */
 export function documentTree(found: readonly PageContent[]): DocumentTree {
-  const numbered = withWholeNumbers(found.map(({ words }) => words));
+  const numbered = withWholeNumbers(found.map(({ words }) => withoutLeaders(words)));
   const contents = found.map((page, index) => ({ ...page, words: numbered[index] ?? [] }));
   const readers = contents.map((page) => new PageReader(page));
   const running = runningLines(readers.map((reader) => reader.rest));

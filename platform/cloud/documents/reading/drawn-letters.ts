@@ -7,9 +7,14 @@ import type { Upright } from './upright';
 
 /** The signs of lists. */
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
+/** Whether no font but the document's has a letter. */
+export const isUnwritable = (letter: string): boolean => PRIVATE.test(letter) && !KNOWN.test(letter);
 /** Fonts of icons, which may go by the letters of the keys that type them. */
 const ICONS = /awesome|marvosym|dings|dingbats|icon/i;
 const KEY = /^[\w§]$/;
+
+/** Narrower or wider letters, measured in their size, are braces around several lines, or other drawings. */
+const [NARROWEST, WIDEST] = [0.3, 3];
 
 /** Icons and small capitals without a name are drawings, since any other font shows boxes or letters in their place. */
 export function withDrawnLetters(
@@ -23,18 +28,26 @@ export function withDrawnLetters(
       .filter(({ type, handle }) => type === OBJECT.text && ICONS.test(fontName(lib.FPDFTextObj_GetFont(handle))))
       .map(({ handle }) => handle),
   );
-  const isPrivate = ({ text }: Character): boolean => PRIVATE.test(text) && !KNOWN.test(text);
-  if (icons.size === 0 && !characters.some(isPrivate)) return { characters, drawings: [] };
+  const bent = new Set(
+    objects
+      .filter(({ type, matrix: [a, b, c, d] }) => {
+        const stretch = Math.hypot(a, b) / Math.hypot(c, d);
+        return type === OBJECT.text && (stretch < NARROWEST || stretch > WIDEST);
+      })
+      .map(({ handle }) => handle),
+  );
+  if (icons.size + bent.size === 0 && !characters.some(({ text }) => isUnwritable(text)))
+    return { characters, drawings: [] };
   const texts = page.withText(
     (text) => new Map(characters.map((letter) => [letter, lib.FPDFText_GetTextObject(text, letter.index)])),
   );
   /** By how much the private letters of each text outnumber the others. */
   const surplus = new Map<number, number>();
   for (const [letter, text] of texts) {
-    const isOwn = isPrivate(letter) || (icons.has(text) && KEY.test(letter.text));
+    const isOwn = isUnwritable(letter.text) || (icons.has(text) && KEY.test(letter.text));
     if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isOwn ? 1 : -1));
   }
-  const isDrawn = (text: number | undefined): boolean => (surplus.get(text ?? 0) ?? 0) > 0;
+  const isDrawn = (text: number | undefined): boolean => bent.has(text ?? 0) || (surplus.get(text ?? 0) ?? 0) > 0;
   const drawings = objects.flatMap(({ handle, bounds }, index) =>
     isDrawn(handle) ? [{ ...upright.toArea(bounds), objects: [index] }] : [],
   );

@@ -45,6 +45,8 @@ export interface Word extends Area {
   isRead?: boolean;
   /** The line that is drawn below it or through it. */
   line?: 'under' | 'through' | undefined;
+  /** The page's objects that draw it, by their numbers. */
+  objects?: readonly number[];
   /** By how much a text that stands in no line is turned clockwise, in radians. */
   angle?: number;
 }

@@ -1,8 +1,8 @@
+import { numbersOf } from '../page-objects';
 import type { PdfPage } from '../pdfium';
 import { removeShadows, shadowsOn } from '../placed/shadows';
 import { withDrawnLetters } from './drawn-letters';
 import { onGrounds } from './grounds';
-import { withoutLeaders } from './leaders';
 import type { Word } from './lines';
 import { shapesOf, without } from './shapes';
 import type { Shapes } from './shapes';
@@ -19,7 +19,7 @@ export interface PageContent extends Shapes {
   words: Word[];
   /** Texts that stand in no line. */
   turned: Word[];
-  /** The page's objects that draw a part of the text, such as the line below a word. */
+  /** The page's objects that draw the text, with all that belongs to it, such as the line below a word. */
   written: number[];
 }
 
@@ -27,7 +27,8 @@ export interface PageContent extends Shapes {
 export const isPicture = ({ words }: Pick<PageContent, 'words'>): boolean => words.some(({ font }) => font.isHidden);
 
 export function readPage(page: PdfPage): PageContent {
-  removeShadows(shadowsOn(page));
+  const shadows = shadowsOn(page);
+  removeShadows(shadows);
   const seen = seenLetters(page);
   const upright = uprightOf(page, seen);
   const { characters, drawings } = withDrawnLetters(page, seen, upright);
@@ -38,12 +39,15 @@ export function readPage(page: PdfPage): PageContent {
   const marked = withMarks(onGrounds(level, all, upright), all);
   const ticked = withTickBoxes(marked.words, without(all, marked.taken));
   const taken = new Set([...marked.taken, ...ticked.taken]);
-  const [words, shapes] = [ticked.words, without(all, taken)];
+  const [words, shapes, numbers] = [ticked.words, without(all, taken), numbersOf(page)];
   return {
     ...shapes,
     upright,
-    words: withoutLeaders(words),
+    words,
     turned: found.filter(({ angle }) => angle !== undefined),
-    written: [...taken].flatMap(({ objects }) => objects),
+    written: [
+      ...[...taken, ...level].flatMap(({ objects = [] }) => objects),
+      ...[...shadows.keys()].flatMap((shadow) => numbers.get(shadow) ?? []),
+    ],
   };
 }

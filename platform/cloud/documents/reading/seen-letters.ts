@@ -25,10 +25,10 @@ export function seenLetters(page: PdfPage): Character[] {
     }),
   );
   return page.withText((text) => {
-    const isSeen = ({ index, box, ink }: Character): boolean => {
+    const isSeen = ({ index, ink }: Character): boolean => {
       const { part = page.box, above = [] } = places.get(direct.FPDFText_GetTextObject(text, index)) ?? {};
       return (
-        part[0] < part[2] && part[1] < part[3] && touch(part, box) && !above.some((cover) => holds(cover.box, ink))
+        part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !above.some((cover) => holds(cover.box, ink))
       );
     };
     const words = runsOf(

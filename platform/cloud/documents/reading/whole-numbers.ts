@@ -37,8 +37,9 @@ export function withWholeNumbers(pages: readonly (readonly Word[])[]): Word[][] 
     const whole = new Map<Word, Word | undefined>();
     for (const pieces of numbers.filter(isWhole)) {
       const text = pieces.map((piece) => piece.text).join(pieces[0]?.text.endsWith(',') ? '' : NUMBER_BLANK);
+      const objects = pieces.flatMap((piece) => piece.objects ?? []);
       pieces.forEach((piece, index) =>
-        whole.set(piece, index === 0 ? { ...piece, ...around(pieces), text } : undefined),
+        whole.set(piece, index === 0 ? { ...piece, ...around(pieces), text, objects } : undefined),
       );
     }
     return whole.size === 0 ? [...words] : words.flatMap((word) => (whole.has(word) ? (whole.get(word) ?? []) : word));

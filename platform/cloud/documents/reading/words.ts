@@ -1,6 +1,7 @@
 import { withFilledLines } from '../forms/filled-lines';
 import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import { numbersOf } from '../page-objects';
 import { holds, around, heightOf, near, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
 import { stylesIn } from './letter-styles';
@@ -36,6 +37,8 @@ export interface SpelledWord {
   word: Word;
   /** The blanks among them belong to a text that counts as one word. */
   letters: Character[];
+  /** What draws them. */
+  objects: number[];
   /** What parts it from the word before. */
   before: '' | ' ' | '\n';
   /** Whether it begins another line or column. */
@@ -66,6 +69,9 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const last = drawn[at - 1]?.place;
       const letter = letterOf(text, character, place, style, upright);
       const { size, angle } = letter;
+      const objects = [character.index, character.accent].flatMap((number) =>
+        number === undefined ? [] : direct.FPDFText_GetTextObject(text, number),
+      );
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
       const gap = gaps[at];
@@ -94,6 +100,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
           text: `${word.text}${within.length > 0 ? ' ' : ''}${letter.text}`,
         });
         spelled.letters.push(...within, character);
+        for (const object of objects) if (!spelled.objects.includes(object)) spelled.objects.push(object);
       } else {
         words.push({
           word: {
@@ -106,6 +113,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
             ...(blank && !blank.invented && { isSpaced: true }),
           },
           letters: [character],
+          objects,
           before: joint ?? (blank ? (isFar ? '\n' : ' ') : ''),
           isApart: isFar,
         });
@@ -206,8 +214,11 @@ function originOf(text: number, index: number, upright: Upright): Area {
 /** The words as the page shows them. */
 export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
   const paper = { x0: 0, y0: 0, x1: upright.width, y1: upright.height };
-  const words = spelledWords(page, characters, upright).flatMap(({ word }) =>
-    overlapAcross(word, paper) > 0 && overlapDown(word, paper) > 0 ? [word] : [],
+  const numbers = numbersOf(page);
+  const words = spelledWords(page, characters, upright).flatMap(({ word, objects }) =>
+    overlapAcross(word, paper) > 0 && overlapDown(word, paper) > 0
+      ? [{ ...word, objects: objects.flatMap((object) => numbers.get(object) ?? []) }]
+      : [],
   );
   // A word may be read twice.
   const isAgain = (word: Word, index: number): boolean =>

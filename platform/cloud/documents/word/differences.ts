@@ -17,6 +17,8 @@ const SAME = 2;
 /** How much lighter or darker a place is that looks different, and that as a share of what is drawn around it. */
 const [LEAST_CHANGE, LEAST_SHARE] = [10, 0.75];
 
+const WHITE = 0xff;
+
 /** The words that stand elsewhere in a print of their page, or nowhere. */
 export const movedWords = (words: readonly Word[], printed: readonly Word[], down = DOWN): Word[] =>
   words.filter(
@@ -39,7 +41,7 @@ const isSame = (word: Word, other: Word): boolean =>
 
 /** The dots that show something in one picture of which the other shows nothing around there; letters may look different. */
 export function otherDots(page: Picture, print: Picture): Area[] {
-  const [own, others] = [page, print].map((picture) => ({ ...picture, ...reachOf(picture) })) as [Reach, Reach];
+  const [own, others] = [reachOf(page), reachOf(print)];
   const found: Area[] = [];
   for (let y = 0; y < Math.min(page.height, print.height); y += 1)
     for (let x = 0; x < Math.min(page.width, print.width); x += 1)
@@ -48,33 +50,37 @@ export function otherDots(page: Picture, print: Picture): Area[] {
 }
 
 interface Reach extends Picture {
-  /** Of all dots around each of them. */
+  /** Of all dots around each of them, in rows that are longer by what lies around the last one. */
   darkest: Uint8Array;
   lightest: Uint8Array;
 }
 
 function isOther(a: Reach, b: Reach, x: number, y: number): boolean {
-  const [value, at, there] = [a.data[y * a.stride + x] ?? 0, y * a.width + x, y * b.width + x];
+  const value = a.data[y * a.stride + x] ?? 0;
+  const at = y * (a.width + 2 * DOWN) + x;
+  const there = y * (b.width + 2 * DOWN) + x;
   const change = Math.max((b.darkest[there] ?? 0) - value, value - (b.lightest[there] ?? 0));
   return change > LEAST_CHANGE + LEAST_SHARE * ((a.lightest[at] ?? 0) - (a.darkest[at] ?? 0));
 }
 
-function reachOf({ data, width, height, stride }: Picture): Pick<Reach, 'darkest' | 'lightest'> {
-  const dots = new Uint8Array(width * height);
-  for (let y = 0; y < height; y += 1) dots.set(data.subarray(y * stride, y * stride + width), y * width);
-  const spread = (from: Uint8Array, step: number, length: number, pick: (a: number, b: number) => number) => {
-    const result = from.slice();
-    for (let at = 0; at < from.length; at += 1) {
-      const place = Math.floor(at / step) % length;
-      const [first, last] = [Math.max(-DOWN, -place), Math.min(DOWN, length - 1 - place)];
-      let value = from[at] ?? 0;
-      for (let by = first; by <= last; by += 1) value = pick(value, from[at + by * step] ?? 0);
-      result[at] = value;
+const reachOf = (picture: Picture): Reach => ({
+  ...picture,
+  darkest: leastAround(picture, (value) => value),
+  lightest: leastAround(picture, (value) => WHITE - value).map((value) => WHITE - value),
+});
+
+/** The least value around each dot; a look at each of them for each dot would take as long as all else. */
+function leastAround({ data, width, height, stride }: Picture, valueOf: (value: number) => number): Uint8Array {
+  const row = width + 2 * DOWN;
+  const least = new Uint8Array(row * (height + 2 * DOWN)).fill(WHITE);
+  for (let y = 0; y < height; y += 1)
+    for (let x = 0; x < width; x += 1) least[(y + DOWN) * row + x + DOWN] = valueOf(data[y * stride + x] ?? WHITE);
+  for (const step of [1, row])
+    for (let known = 1; known <= 2 * DOWN;) {
+      const next = Math.min(known, 2 * DOWN + 1 - known);
+      for (let at = 0; at + next * step < least.length; at += 1)
+        least[at] = Math.min(least[at] ?? WHITE, least[at + next * step] ?? WHITE);
+      known += next;
     }
-    return result;
-  };
-  const [darkest, lightest] = [Math.min, Math.max].map((pick) =>
-    spread(spread(dots, 1, width, pick), width, height, pick),
-  ) as [Uint8Array, Uint8Array];
-  return { darkest, lightest };
+  return least;
 }

@@ -3,6 +3,7 @@ import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Block, Line } from '../reading/blocks';
 import type { DocumentTree, PageTree } from '../reading/document-tree';
+import { isUnwritable } from '../reading/drawn-letters';
 import { isPicture } from '../reading/page-content';
 import type { Paragraph } from '../reading/paragraphs';
 import type { RunningLines } from '../reading/running-lines';
@@ -68,7 +69,7 @@ const isBeside = ({ y0 }: Line, { head, foot }: RunningLines): boolean =>
 const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: y0, ...stroke, objects: [] });
 
 function flows({ parts, content }: PageTree): boolean {
-  if (isPicture(content)) return false;
+  if (isPicture(content) || content.words.some(({ text }) => Array.from(text).some(isUnwritable))) return false;
   const blocks = parts.flat(2).flatMap((column) => column.blocks);
   return blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block)));
 }

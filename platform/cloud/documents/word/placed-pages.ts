@@ -2,8 +2,8 @@ import { packedPages } from '../placed/packed-pages';
 import type { PackedPage } from '../placed/packed-pages';
 import { holds } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
+import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
 
 /** A page whose texts stand in boxes, on pictures of all else that it shows. */
@@ -14,14 +14,14 @@ export interface PlacedPage extends PackedPage {
 
 /** These pages, by their index. */
 export async function placedPages(
-  { pages: all }: DocumentTree,
+  contents: readonly PageContent[],
   indices: readonly number[],
   usePage: UsePage,
   faults: ReadonlyMap<number, readonly Area[]>,
 ): Promise<Map<number, PlacedPage>> {
   const wanted = indices.flatMap((index) => {
-    const page = all[index];
-    return page ? { content: page.content, index, faults: faults.get(index) ?? [] } : [];
+    const content = contents[index];
+    return content ? [{ content, index, faults: faults.get(index) ?? [] }] : [];
   });
   const pages = await packedPages(wanted, usePage, { hasTables: true });
   return new Map(

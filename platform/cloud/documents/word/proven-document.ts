@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { printOffice } from '../conversion/office';
+import type { Office } from '../conversion/office';
 import { withDocument } from '../pdfium';
 import type { PdfPage, Picture } from '../pdfium';
 import { treeFigures } from '../pictures/figure-pictures';
@@ -11,9 +11,11 @@ import { onWhite } from '../pictures/wiped-paper';
 import { around, holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Figure } from '../reading/blocks';
+import { documentTree } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { readPage } from '../reading/page-content';
+import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
 import { movedWords, otherDots } from './differences';
 import type { Look } from './differences';
@@ -35,8 +37,13 @@ const MOST_PRINTS = 3;
  * The document in the finest form that a print of it proves: text that flows, also from one page to the next; else texts and
  * tables in boxes, where they stood; else their lines in boxes of their own; else a picture of them.
  */
-export async function provenDocument(tree: DocumentTree, usePage: UsePage, limitMs: number): Promise<Buffer> {
-  const draft = new Draft(tree, usePage);
+export async function provenDocument(
+  contents: readonly PageContent[],
+  usePage: UsePage,
+  office: Office,
+  limitMs: number,
+): Promise<Buffer> {
+  const draft = new Draft(contents, usePage, office);
   // A print that goes on ends with the request.
   const late = wait(limitMs, undefined, { ref: false }).then(() => Promise.reject(new Error('It took too long.')));
   late.catch(() => undefined);
@@ -54,6 +61,7 @@ export async function provenDocument(tree: DocumentTree, usePage: UsePage, limit
 }
 
 class Draft {
+  readonly #tree: DocumentTree;
   /** The pages that begin with the rest of a sentence which stays there. */
   readonly #torn = new Set<number>();
   /** By the index of a page that doesn't flow, where its boxes looked otherwise in a print. */
@@ -63,21 +71,26 @@ class Draft {
   #figures: Map<Figure, FigurePicture> | undefined;
 
   constructor(
-    private readonly tree: DocumentTree,
+    private readonly contents: readonly PageContent[],
     private readonly usePage: UsePage,
-  ) {}
+    private readonly office: Office,
+  ) {
+    this.#tree = documentTree(contents);
+  }
 
   placeAll(): void {
-    this.tree.pages.forEach((_, index) => this.#place(index));
+    this.#tree.pages.forEach((_, index) => this.#place(index));
   }
 
   async write(): Promise<Buffer> {
-    const { tree, usePage } = this;
+    const { contents, usePage } = this;
+    const tree = this.#tree;
     this.#sections = flowOf(tree, this.#torn, this.#faults);
     const flowing = new Set(this.#sections.flatMap(pagesOf));
     const wanted = [...tree.pages.keys()].filter((index) => !flowing.has(index) && !this.#placed.has(index));
     for (const index of wanted) this.#place(index);
-    for (const [index, page] of await placedPages(tree, wanted, usePage, this.#faults)) this.#placed.set(index, page);
+    for (const [index, page] of await placedPages(contents, wanted, usePage, this.#faults))
+      this.#placed.set(index, page);
     const illustrated = tree.pages.map((page, index) => (flowing.has(index) ? page : undefined));
     this.#figures ??= await treeFigures(illustrated, usePage);
     return wordDocument(tree, this.#sections, this.#figures, this.#placed);
@@ -87,7 +100,7 @@ class Draft {
   async amend(document: Buffer): Promise<boolean> {
     const path = join(tmpdir(), 'draft');
     await writeFile(path, document);
-    const prints = withDocument(await readFile(await printOffice(path, '.docx')), (print) =>
+    const prints = withDocument(await readFile(await this.office.print(path, '.docx')), (print) =>
       Array.from({ length: print.pageCount }, (_, index) => print.page(index, lookOf)),
     );
     const found = this.#differences(prints);
@@ -102,7 +115,7 @@ class Draft {
     });
     for (const section of wrong) {
       const joined = pagesOf(section).filter(
-        (index) => index > section.page && !this.#torn.has(index) && !this.tree.pages[index]?.isContinued,
+        (index) => index > section.page && !this.#torn.has(index) && !this.#tree.pages[index]?.isContinued,
       );
       for (const index of joined) this.#torn.add(index);
       if (joined.length === 0) for (const index of pagesOf(section)) this.#place(index);
@@ -125,7 +138,7 @@ class Draft {
 
   /** What each page shows that its print doesn't, and how many more pages than before the prints have had until there. */
   #differences(prints: readonly Look[]): Difference[] {
-    const { pages } = this.tree;
+    const { pages } = this.#tree;
     let late = 0;
     return pages.map(({ content }, index) => {
       const words = this.#placed.get(index)?.words ?? content.words;
@@ -149,7 +162,7 @@ class Draft {
 
   /** The words of a print, with those before and after them as if they stood on the same page. */
   #around(prints: readonly Look[], index: number): Word[] {
-    const { top, bottom } = this.tree.frames;
+    const { top, bottom } = this.#tree.frames;
     return [-1, 0, 1].flatMap((page) => {
       const by = page * (bottom - top);
       const words = prints[index + page]?.words ?? [];

@@ -13,8 +13,8 @@ import { headAndFoot, runningMargins } from './head-and-foot';
 import { wordBlock } from './word-blocks';
 import { LISTS, spacer, twips } from './word-text';
 
-/** In points: what printers leave free, and the room that other fonts may need. */
-const [LEAST_FOOT, SLACK] = [12, 10];
+/** In points: what printers leave free, and the room that other fonts may need, which is less than a line of the next page. */
+const [LEAST_FOOT, SLACK] = [12, 4];
 
 /** The sections flow, and all on the other pages has its own place. */
 export function wordDocument(

@@ -40,7 +40,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       const y0 = pageBreak.length > 0 ? row.y0 : Math.max(row.y0, end);
       const texts = row.cells
         .filter((cell) => cell.rows === 1)
-        .flatMap(({ blocks }) => placedBlocks(blocks, table, y0));
+        .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
       const children = row.cells.map((cell, place) => {
         const { y1 } = rows[index + cell.rows - 1] ?? row;
@@ -72,7 +72,7 @@ function wordCell(
   write: Write,
   before: readonly Paragraph[],
 ): TableCell {
-  const placed = placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, area.y0);
+  const placed = placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, textTop({ strokes }, area.y0));
   const children = [...before, ...placed.flatMap((block) => write(block))];
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
@@ -84,5 +84,8 @@ function wordCell(
     children: blocks.length === 0 || blocks.at(-1)?.kind === 'table' ? [...children, spacer(0)] : children,
   });
 }
+
+/** Where a text may begin in a cell: below the line along it. */
+const textTop = ({ strokes }: Pick<Cell, 'strokes'>, y0: number): number => y0 + (strokes.top?.thickness ?? 0);
 
 const isHead = ({ cells }: Row): boolean => cells.every((cell) => wordsIn(cell.blocks).every((word) => word.font.bold));

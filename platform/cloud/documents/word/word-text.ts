@@ -75,7 +75,9 @@ const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [
     const scale = Math.round((100 * stretch * size * 2) / halves);
     const run = new (isHidden ? HiddenRun : TextRun)({
       ...(isBroken && { break: 1 }),
-      children: contentOf(withoutControls(text)).flatMap(withHyphens),
+      children: contentOf(withoutControls(text.replace(/[\uF0B7\uF0A7]/g, (sign) => NAMED[sign] ?? sign))).flatMap(
+        withHyphens,
+      ),
       bold,
       italics: italic,
       ...(hasSmallCapitals && { smallCaps: true }),
