@@ -1,7 +1,8 @@
 import type { CellObject } from 'write-excel-file/universal';
-import { heightOf, widthOf } from '../reading/area';
+import { around, heightOf, widthOf } from '../reading/area';
 import { looksLike } from '../reading/lines';
 import type { Word } from '../reading/lines';
+import { sum } from '../usual-values';
 import { piecesOf } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 
@@ -29,8 +30,8 @@ const BLANK = 0.28;
 const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
   Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, Math.round(2 * size * scale * Math.min(1, stretch)) / 2));
 
-const stepsOf = ({ align, indent }: SheetCell, scale: number): number =>
-  align === 'left' ? Math.min(MAX_STEPS, Math.max(0, Math.round((indent * scale) / INDENT))) : 0;
+const stepsOf = ({ indent }: SheetCell, scale: number): number =>
+  Math.min(MAX_STEPS, Math.max(0, Math.round((indent * scale) / INDENT)));
 
 const isTurned = ({ lines }: SheetCell): boolean => !!lines[0]?.[0]?.angle;
 
@@ -46,19 +47,17 @@ function countLines(words: readonly Word[], room: number, scale: number): number
   words.forEach((word, index) => {
     const width = widthOf(word) * scale * WIDER;
     if (end > 0 && end + width > room) [count, end] = [count + 1, 0];
-    const blank = (words[index + 1]?.x0 ?? 0) - word.x1;
-    end += width + (blank >= 0 && blank < word.size ? blank : BLANK * word.size) * scale;
+    const white = (words[index + 1]?.x0 ?? 0) - word.x1;
+    end += width + (white > 0 ? Math.min(white, BLANK * word.size) : BLANK * word.size) * scale;
   });
   return count;
 }
 
 /** In points: its lines are as wide as on the page. */
 export function widthNeeded(cell: SheetCell, scale: number): number {
-  const widths = [
-    ...cell.pictures.map(({ picture }) => widthOf(picture)),
-    isTurned(cell) || !cell.text ? 0 : widthOf(cell),
-  ];
-  return Math.max(...widths) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
+  if (isTurned(cell)) return sum(cell.lines.map((words) => heightOfLine(words, scale))) + PADDING;
+  const widths = [...cell.pictures.map(({ picture }) => picture), ...cell.lines.map(around)].map(widthOf);
+  return Math.max(0, ...widths) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
 }
 
 /** In points, in a cell that is so wide. */
@@ -83,7 +82,7 @@ export function cellOf(cell: SheetCell, scale: number): CellObject {
     ...(cell.columns > 1 && { columnSpan: cell.columns }),
     ...(cell.rows > 1 && { rowSpan: cell.rows }),
     ...(steps > 0 && { indent: steps }),
-    ...(!cell.isLine && { wrap: true }),
+    ...(!cell.isLine && !cell.value && { wrap: true }),
     ...(isTurned(cell) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
     ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: isLow ? 'center' : 'top' },
     ...bordersOf(cell.strokes),

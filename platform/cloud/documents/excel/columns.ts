@@ -33,10 +33,15 @@ function textsIn(cell: Cell, { x0, x1 }: Pick<Area, 'x0' | 'x1'>): Placed[] {
   const texts = textsApart(line?.words ?? []).map((words) => ({ ...around(words), words }));
   const isInside = texts.slice(1).every((own) => own.x0 > x0 && own.x0 < x1);
   if (text?.kind !== 'paragraph' || others.length + more.length > 0 || !isInside) return [{ x0, x1, cell }];
+  const { left, right, ...strokes } = cell.strokes;
   return texts.map((own, at) => ({
     x0: at === 0 ? x0 : own.x0,
     x1: texts[at + 1]?.x0 ?? x1,
-    cell: { ...cell, blocks: [{ ...text, ...own, lines: [own] }] },
+    cell: {
+      ...cell,
+      blocks: [{ ...text, ...own, lines: [own] }],
+      strokes: { ...strokes, ...(left && at === 0 && { left }), ...(right && !texts[at + 1] && { right }) },
+    },
   }));
 }
 

@@ -2,6 +2,8 @@ import { around, overlapAcross } from '../reading/area';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
 
+/** In points. */
+const NEAR = 24;
 /** In rows: how far back the columns of a table are looked at. */
 const LOOK_BACK = 99;
 
@@ -24,6 +26,16 @@ export function joinedParts(before: readonly Part[], last: readonly Part[], next
     ...next.slice(from + 1),
   ];
 }
+
+/** Rows of one table may stand a little apart. */
+export const withoutGaps = (parts: readonly Part[]): Part[] =>
+  parts.reduce<Part[]>((all, part) => {
+    const last = all.at(-1);
+    const isRest = last && last.columns.length > 1 && part.y0 - last.y1 < NEAR && hasColumnsOf(last, part);
+    return isRest
+      ? [...all.slice(0, -1), { ...last, y1: part.y1, rows: [...last.rows, ...part.rows] }]
+      : [...all, part];
+  }, []);
 
 const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
 const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');

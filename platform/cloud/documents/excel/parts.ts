@@ -11,6 +11,7 @@ import type { Notation } from './numbers';
 import type { TextLine } from '../reading/text-lines';
 import { aligned, sheetCell } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
+import { withSingleAmounts } from './single-amounts';
 import { valuesIn } from './values';
 
 /** In points: a watermark has larger letters. */
@@ -32,7 +33,8 @@ export class PartMaker {
 
   of(blocks: readonly Block[]): Part[] {
     const shown = blocks.filter(({ kind }) => kind !== 'line');
-    const isEntry = (block: Block): block is Paragraph => isParted(block) || this.#isAmount(block);
+    const isEntry = (block: Block): block is Paragraph =>
+      block.kind === 'paragraph' && (isParted(block) || block.lines.every(this.#isAmount));
     return runsOf(shown, (block, last) => isEntry(block) && isEntry(last)).flatMap((run): Part[] => {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
@@ -48,13 +50,14 @@ export class PartMaker {
     });
   }
 
-  #isAmount(block: Block): boolean {
-    const isAmount = ({ words }: TextLine): boolean =>
-      [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
-    return block.kind === 'paragraph' && block.lines.every(isAmount);
-  }
+  readonly #isAmount = ({ words }: TextLine): boolean =>
+    [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
 
-  #table(table: Table): Part[] {
+  #table(found: Table): Part[] {
+    const table = {
+      ...found,
+      rows: found.rows.flatMap((row) => withSingleAmounts(row, found.columns.length, this.#isAmount)),
+    };
     const isOpen = (row: Row): boolean => isLoose(row, table);
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
@@ -94,7 +97,7 @@ const upright = (word: Word): Word => ({
 const hasValue = ({ rows }: Part): boolean => rows.some((row) => row.some(({ value }) => value));
 
 /** Whether all lines have texts at places of their own. */
-const isParted = (block: Block): block is Paragraph =>
+const isParted = (block: Block): boolean =>
   block.kind === 'paragraph' && block.lines.every(({ words }) => textsApart(words).length > 1);
 
 /** Its lines as those of a table. */

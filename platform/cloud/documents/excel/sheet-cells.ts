@@ -29,8 +29,13 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
 
 /** In points: a text further behind the others of its column has only this one to stand in. */
 const DEEPEST = 60;
+/** In points: the white between two columns. */
+const BESIDE = 7;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
+
+/** Without lines and a colour of its own. */
+export const isPlain = ({ ground, strokes = {} }: SheetCell): boolean => !ground && Object.keys(strokes).length === 0;
 
 /** What stands in a cell. */
 export function sheetCell(
@@ -92,7 +97,9 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
     row.map((cell) => {
       const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || cell;
       const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
-      return { ...cell, align, indent: indent < DEEPEST ? indent : 0 };
+      // It would stick to the number before it.
+      const isBeside = align === 'left' && sides[cell.column - 1]?.align === 'right';
+      return { ...cell, align, indent: (indent < DEEPEST ? indent : 0) + (isBeside ? BESIDE : 0) };
     }),
   );
 }

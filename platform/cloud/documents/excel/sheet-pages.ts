@@ -7,7 +7,7 @@ import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine, RunningLines } from '../reading/running-lines';
-import { joinedParts } from './joined-parts';
+import { joinedParts, withoutGaps } from './joined-parts';
 import type { Part, PartMaker } from './parts';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
@@ -47,10 +47,10 @@ export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({
 export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPages[] {
   const sheets: (SheetPages & { last: readonly Part[]; running: RunningLines[] })[] = [];
   pages.forEach(({ parts, running, isContinued, content }, index) => {
-    const own = parts
-      .flat()
-      .flatMap(({ blocks }) => maker.of(blocks))
-      .filter((part) => !isPageNumber(part, index + 1, content.upright.height));
+    const all = parts.flat().flatMap(({ blocks }) => withoutGaps(maker.of(blocks)));
+    const own = all.filter(
+      (part) => !([all[0], all.at(-1)].includes(part) && isPageNumber(part, index + 1, content.upright.height)),
+    );
     const sheet = sheets.at(-1);
     const joined = sheet && (isContinued ? [...sheet.parts, ...own] : joinedParts(sheet.parts, sheet.last, own));
     if (!joined) {
@@ -63,7 +63,7 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
     const [head, foot] = [running.flatMap((page) => page.head), running.flatMap((page) => page.foot)];
     const parts = [
       ...maker.of(textsOf(withoutCopies(head))),
-      ...own.map((part) => (firstPage < lastPage && part.columns.length > 0 ? maker.whole(part) : part)),
+      ...own.map((part) => (part.columns.length > 0 ? maker.whole(part) : part)),
       ...maker.of(textsOf(withoutCopies(foot))),
     ];
     return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];

@@ -1,19 +1,16 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
-import { heightOf, near, widthOf } from '../reading/area';
+import { heightOf, widthOf } from '../reading/area';
 import { sum } from '../usual-values';
 import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
+import { MIN_WIDTH, growFor, inColumnsOf } from './column-widths';
 import type { Part } from './parts';
+import { isPlain } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 
 /** In points, and how wide a digit of usual size is. */
-const [MIN_WIDTH, MAX_WIDTH, MAX_HEIGHT, DIGIT] = [12, 1300, 409, 5.25];
+const [MAX_HEIGHT, DIGIT] = [409, 5.25];
 /** In points: of a row at least, and the white between two texts that becomes an empty row. */
 const [HEIGHT, WHITE] = [15, 5];
-/** In points: how far columns may be off that stand below each other. */
-const SAME = 10;
-/** In points: of a text that can have more lines. */
-const LONG = 250;
-
 interface Sheet {
   data: (CellObject | undefined)[][];
   columns: { width: number }[];
@@ -25,16 +22,31 @@ interface Sheet {
 /** How much larger a sheet is than its page, most of whose letters have this size. */
 export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / usualSize);
 
-/** All parts below each other: the tables begin in the first column, and the texts lie across all. */
+/** All parts below each other: the tables stand in the columns of the largest one, and the texts lie across all. */
 export function sheetOf(found: readonly Part[], scale: number): Sheet {
-  const parts = found.map((part) => inSameColumns(found, part));
-  const widths = widthsOf(parts, scale);
+  const widths: number[] = [];
+  const placed = new Map<Part, Part>();
+  const tables = found.filter(({ columns }) => columns.length > 0).sort((a, b) => b.rows.length - a.rows.length);
+  for (const table of tables) {
+    const [main = table] = tables;
+    const own = withTitles(table);
+    const part = table === main ? own : inColumnsOf(main, own, widths, scale);
+    growFor(part, widths, scale);
+    placed.set(table, part);
+  }
+  // Where texts are wider than the tables, another column lies behind these.
+  const texts = found.filter(({ columns }) => columns.length === 0).flatMap(({ rows }) => rows.flat());
+  const rest = Math.max(0, ...texts.map((cell) => widthNeeded(cell, scale))) - sum(widths);
+  if (rest > MIN_WIDTH || widths.length === 0) widths.push(Math.max(MIN_WIDTH, rest));
+  const parts = found.map((part) => placed.get(part) ?? part);
   const rows = parts.flatMap((part, index) => {
     const above = parts[index - 1];
     // Excel knows by empty rows where a table ends.
     const isApart = above && (part.columns.length + above.columns.length > 0 || part.y0 - above.y1 > WHITE);
     const own =
-      part.columns.length > 0 ? part.rows : part.rows.flat().flatMap((cell) => acrossAll(cell, widths, scale));
+      part.columns.length > 0
+        ? part.rows.map((row) => row.map((cell) => (cell.columns > 1 ? onLine(cell, widths, scale) : cell)))
+        : part.rows.flat().flatMap((cell) => acrossAll(cell, widths, scale));
     return isApart ? [[], ...own] : own;
   });
   return {
@@ -47,45 +59,31 @@ export function sheetOf(found: readonly Part[], scale: number): Sheet {
   };
 }
 
-/** A head that stands above its table has the same columns as that; other tables have the first ones. */
-function inSameColumns(parts: readonly Part[], part: Part): Part {
-  const places = parts.map(({ columns }) =>
-    columns.findIndex((_, first) => part.columns.every((x, at) => near(x, columns[first + at] ?? Infinity, SAME))),
-  );
-  const first = Math.max(0, ...places);
-  return { ...part, rows: part.rows.map((row) => row.map((cell) => ({ ...cell, column: cell.column + first }))) };
+/** A text alone in its row goes on over the columns beside it. */
+const withTitles = (table: Part): Part => ({
+  ...table,
+  rows: table.rows.map((row) => {
+    const [title, ...others] = row.filter(({ text, pictures }) => text || pictures.length > 0);
+    const isAlone = title && others.length === 0 && !title.value && title.align !== 'right' && row.every(isPlain);
+    if (!isAlone || title.x1 < (table.columns[title.column + 1] ?? Infinity)) return row;
+    const column = title.align === 'left' ? title.column : 0;
+    return [{ ...title, column, columns: table.columns.length - column }];
+  }),
+});
+
+/** A text that goes on over empty cells beside it needs to be no wider one. */
+function onLine(cell: SheetCell, widths: readonly number[], scale: number): SheetCell {
+  const room = sum(widths.slice(cell.column, cell.column + cell.columns));
+  const isFree = isPlain(cell) && !cell.value && cell.align === 'left';
+  const isLine = isFree && heightNeeded(cell, room, scale) === heightNeeded(cell, Infinity, scale);
+  return isLine ? { ...cell, isLine, columns: 1 } : cell;
 }
 
 /** A text of several lines takes all columns, and as many rows as it needs. */
-function acrossAll(cell: SheetCell, widths: readonly number[], scale: number): SheetCell[][] {
-  const height = heightNeeded(cell, sum(widths), scale);
-  const isLine = !cell.ground && !cell.strokes?.top && height === heightNeeded(cell, Infinity, scale);
-  const rows = Math.ceil(height / MAX_HEIGHT);
-  const whole = { ...cell, isLine, rows, columns: isLine ? 1 : widths.length };
-  return Array.from({ length: rows }, (_, at) => (at === 0 ? [whole] : []));
-}
-
-/** As the largest table needs them; long texts of others have more lines instead. */
-function widthsOf(parts: readonly Part[], scale: number): number[] {
-  const widths: number[] = [];
-  const [main, ...others] = parts
-    .filter(({ columns }) => columns.length > 0)
-    .sort((a, b) => b.rows.length - a.rows.length);
-  for (const table of main ? [main, ...others] : []) {
-    for (const cell of table.rows.flat().sort((a, b) => a.columns - b.columns)) {
-      const last = cell.column + cell.columns - 1;
-      while (widths.length <= last) widths.push(MIN_WIDTH);
-      if (cell.columns > 1 && !cell.value) continue;
-      const needed = widthNeeded(cell, scale);
-      const least = table === main || cell.value ? needed : Math.min(needed, Math.max(LONG, needed / 2));
-      const missing = Math.max(0, least - sum(widths.slice(cell.column, last + 1)));
-      widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
-    }
-  }
-  // Where texts are wider than the tables, another column lies behind these.
-  const texts = parts.filter(({ columns }) => columns.length === 0).flatMap(({ rows }) => rows.flat());
-  const rest = Math.max(0, ...texts.map((cell) => widthNeeded(cell, scale))) - sum(widths);
-  return rest > MIN_WIDTH || widths.length === 0 ? [...widths, Math.max(MIN_WIDTH, rest)] : widths;
+function acrossAll(found: SheetCell, widths: readonly number[], scale: number): SheetCell[][] {
+  const cell = onLine({ ...found, align: 'left', columns: widths.length }, widths, scale);
+  const rows = Math.ceil(heightNeeded(cell, sum(widths), scale) / MAX_HEIGHT);
+  return Array.from({ length: rows }, (_, at) => (at === 0 ? [{ ...cell, rows }] : []));
 }
 
 function heightsOf(rows: readonly SheetCell[][], widths: readonly number[], scale: number): number[] {

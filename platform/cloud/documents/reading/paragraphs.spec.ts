@@ -42,6 +42,7 @@ it.each([
   [['of https://www.debian.org/', 'and others'], 'of https://www.debian.org/ and others'],
   [['at ada@quay-', 'office.org'], 'at ada@quay-office.org'],
   [['the har-', 'bour'], 'the harbour'],
+  [['parts C15-', '16 and'], 'parts C15-16 and'],
 ])('joins the lines %j', (texts, text) => {
   const [first, second] = texts.map((line, row) => ({ words: lines([line], [50, 100 + 12 * row]) }));
   expect(joinWords(runningText([first, second].flatMap((line) => line ?? [])))).toBe(text);

@@ -224,7 +224,9 @@ export function runningText(lines: readonly { words: readonly PlacedWord[] }[], 
     const isAddress = !!open && isTornAddress(open.text, first.text);
     const isTorn = !!open && !isAddress && /\p{L}[-‐]$/u.test(open.text) && /^\p{Ll}/u.test(first.text);
     if (isTorn) open.text = open.text.slice(0, -1) + hyphen;
-    if (isAddress || isTorn) first.isJoined = true;
+    // “C15-16”, which had no room in its line.
+    const isRange = !!open && /\d[-‐–]$/.test(open.text) && /^\d/.test(first.text);
+    if (isAddress || isTorn || isRange) first.isJoined = true;
     result.push(first, ...others);
   }
   return result;
