@@ -37,7 +37,9 @@ export function withOpenRows(grid: Grid, { words, blocks }: Things, { grounds, a
 
   const columns = xs.slice(1).map((end, index) => ({ from: xs[index] ?? end, to: end }));
   const isIn = ({ from, to }: Side, word: Area): boolean => word.x0 + word.x1 >= 2 * from && word.x0 + word.x1 < 2 * to;
-  const rows = rowsOf(lines.map((line) => columns.map((column) => line.words.filter((word) => isIn(column, word)))));
+  const rows = rowsOf(
+    columns.map((column) => lines.flatMap((line) => line.words.filter((word) => isIn(column, word)))),
+  );
   const areas = rows.map((row) => around(row.flat()));
   const ys = [
     sideAt(head.y0),

@@ -86,10 +86,10 @@ it('keeps the lines of a row together whose other texts stand beside the last on
     return linesOf(rowsAt(y, [...starts, 50, 300], [[...words, ...(price ? ['1', price] : [])]]));
   });
   const sides = [80, 300];
-  const cells = lines.map(({ words }) =>
-    [0, 1, 2].map((column) => words.filter(({ x0 }) => sides.filter((side) => side <= x0).length === column)),
+  const columns = [0, 1, 2].map((column) =>
+    lines.flatMap(({ words }) => words.filter(({ x0 }) => sides.filter((side) => side <= x0).length === column)),
   );
-  expect(rowsOf(cells).map((row) => row.map((cell) => cell.at(-1)?.text))).toEqual([
+  expect(rowsOf(columns).map((row) => row.map((cell) => cell.at(-1)?.text))).toEqual([
     ['1', 'here', '4.00'],
     ['1', 'words', '5.00'],
     ['1', 'line', '6.00'],

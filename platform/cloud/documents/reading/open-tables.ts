@@ -20,7 +20,7 @@ export function openTable(
   const { x0, x1, y0, y1 } = around(lines);
   const rules = shapes.across.filter(({ at, from, to }) => at > y0 && at < y1 && from < x1 && to > x0);
   const rows = rowsOf(
-    cells,
+    (cells[0] ?? []).map((_, column) => columnOf(cells, column)),
     rules.filter(({ from, to }) => 2 * (to - from) > x1 - x0).map(({ at }) => at),
   );
   const columns = (rows[0] ?? []).map((_, column) => around(columnOf(rows, column)));

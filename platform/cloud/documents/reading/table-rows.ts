@@ -1,92 +1,170 @@
-import { median } from '../usual-values';
-import { around, heightOf, runsOf, widthOf } from './area';
+import { around, near, runsOf, widthOf } from './area';
 import type { Area } from './area';
 import { isFigure, linesOf } from './lines';
-import { goesOn as isOneSentence } from './steps';
 import type { Line, Word } from './lines';
+import { ROWS } from './tolerances';
 
 /** The words of each cell, by row and column. */
 export type Rows = Word[][][];
 
+/** The words of a column. */
+export const columnOf = (rows: Rows, column: number): Word[] => rows.flatMap((row) => row[column] ?? []);
+
 /** By how much lower the next line of a text is at least, in sizes of a letter. */
 const SHIFT = 0.75;
-/** By how much closer to its row than to the next one a line stands, in heights of it. */
-const CLOSER = 0.2;
 
 /** Lines closer than text can be are of one row: an amount stands beside the middle of two lines. */
 export const besideEachOther = (lines: readonly Line[]): Line[][] =>
   runsOf(lines, (line, last) => line.y1 - last.y1 < Math.min(...line.words.map((word) => word.size)) * SHIFT);
 
-/**
- * Lines that are drawn between all rows say what these are, and others where one ends. Elsewhere, a row goes on where a text
- * does, and where a line stands closer to it than to the next one; no cell has two amounts or grounds.
- */
-export function rowsOf(lines: Rows, rules: readonly number[] = []): Rows {
-  const columns = (lines[0] ?? []).map((_, column) => around(columnOf(lines, column)));
-  const areas = lines.map((line) => around(line.flat()));
-  const isParted = (index: number): boolean =>
-    rules.some((at) => at > middleOf(areas[index - 1]) && at < middleOf(areas[index]));
-  const bands = runsOf([...lines.keys()], (index) => !isParted(index)).map((band) => band.map((at) => lines[at] ?? []));
-  const isFull = (line: Rows[number]): boolean => 2 * countOf(line) > columns.length;
-  const isOne = (band: Rows): boolean =>
-    band.filter(isFull).length < 2 &&
-    band.every((line) => band.every((other) => isBeside(line, other))) &&
-    columns.every((_, at) => band.filter((line) => line[at]?.length && line[at].every(isFigure)).length < 2);
-  if (bands.length > 2 && bands.every(isOne)) return bands.map((band) => columns.map((_, at) => columnOf(band, at)));
-  const whites = areas.map(({ y0 }, index) => y0 - (areas[index - 1]?.y1 ?? -Infinity));
-  const usual = median(whites.slice(1).filter((_, index) => countOf(lines[index + 1]) > 1));
-  const widest = whites.slice(1).sort((a, b) => a - b)[Math.floor(whites.length * 0.75) - 1] ?? 0;
-  const rows: Rows = [];
-  lines.forEach((line, index) => {
-    const [row, last] = [rows.at(-1) ?? [], lines[index - 1] ?? []];
-    const [count, before] = [countOf(line), countOf(row)];
-    const [above = 0, below = usual] = whites.slice(index);
-    const room = heightOf(around(line.flat())) * CLOSER;
-    const isClose = below > above + room;
-    const isRest = columns.every((column, at) => {
-      const [text = [], [next] = []] = [row[at], line[at]];
-      if (!next || text.length === 0) return !next;
-      return count < before && (isClose || (above < usual + room && goesOn(last[at] ?? [], next, column.x1)));
-    });
-    const isNew = columns.some((_, at) => {
-      const [text = [], next = []] = [row[at], line[at]];
-      const isBoth = text.length > 0 && next.length > 0;
-      return isBoth && (text.at(-1)?.ground !== next[0]?.ground || [...text, ...next].every(isFigure));
-    });
-    // Where one text goes on within a sentence, the others do too, unless all lines stand as close.
-    const isWithin =
-      above + room < widest &&
-      columns.some(({ x1 }, at) => isOneSentence(lineOf(last[at] ?? []), lineOf(line[at] ?? []), x1));
-    // What a row is called may stand beside its last line.
-    const isNamed =
-      isClose && !row[0]?.length && !!line[0]?.length && row.every((text, at) => !text.length || !!line[at]?.length);
-    if (!isNew && isBeside(line, row) && !isParted(index) && (isWithin || isRest || isNamed))
-      line.forEach((cell, at) => row[at]?.push(...cell));
-    else rows.push(line.map((cell) => [...cell]));
-  });
-  return rows;
+/** What a line has in one column. */
+interface Text extends Area {
+  words: readonly Word[];
+  /** Where its letters stand. */
+  base: number;
+  /** How well it goes on in one cell with the text above it, and by how much more than a line it stands below that. */
+  bond?: { words: number; others: number; white: number };
 }
 
-/** The words of a column. */
-export const columnOf = (rows: Rows, column: number): Word[] => rows.flatMap((row) => row[column] ?? []);
+type Cells = (Text | undefined)[];
 
-/** Whether no text of a line reaches below the next cell of a row. */
-const isBeside = (line: Rows[number], row: Rows[number]): boolean =>
-  line.every((text, at) => {
-    const next = row.slice(at + 1).find((cell) => cell.length > 0);
-    return !next || text.length === 0 || around(text).x1 < around(next).x0;
+/** What shows where rows end: the words, white between them, white only where lines were broken on purpose, or drawn lines. */
+const SIGNS = ['words', 'white', 'breaks', 'rules'] as const;
+
+/** Divides the words of columns into rows, in the way that costs least. No row goes on over a drawn line. */
+export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly number[] = []): Rows {
+  const places = new Map(columns.flatMap((words, column) => words.map((word) => [word, column] as const)));
+  const lines = linesOf(columns.flat())
+    .map(({ words }) => ({
+      middle: middleOf(around(words)),
+      cells: columns.map((_, column) => textOf(words.filter((word) => places.get(word) === column))),
+    }))
+    .sort((a, b) => a.middle - b.middle);
+  const isRuled = lines.map(({ middle }, at) =>
+    rules.some((rule) => rule < middle && rule > (lines[at - 1]?.middle ?? Infinity)),
+  );
+  const cells = withBonds(lines.map((line) => line.cells));
+  const [best] = SIGNS.map((sign) => divided(cells, isRuled, sign)).sort((a, b) => a.cost - b.cost);
+  return (best?.starts ?? []).map((start, at, starts) => {
+    const own = cells.slice(start, starts[at + 1]);
+    return columns.map((_, column) => own.flatMap((line) => line[column]?.words ?? []));
   });
+}
 
-const middleOf = (area: Area | undefined): number => ((area?.y0 ?? 0) + (area?.y1 ?? 0)) / 2;
-const lineOf = (words: readonly Word[]) => ({ words: [...words], ...around(words) });
-const countOf = (row: readonly Word[][] = []): number => row.filter((cell) => cell.length > 0).length;
+const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
 
-/** Whether a text had no more room in its column; entries of one word each are no text, nor is an amount. */
-function goesOn(text: readonly Word[], next: Word, right: number): boolean {
-  const line = around(linesOf(text).slice(-1));
-  const [first, second] = text;
-  const isSentence = !!first && /^\P{N}*\p{L}/u.test(first.text) && (!!second || /^\p{Ll}/u.test(next.text));
-  // Figures never go on below.
-  const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && line.x1 + next.size * 0.25 + widthOf(next) > right;
-  return isSentence && isFull;
+const textOf = (words: readonly Word[]): Text | undefined =>
+  words[0] && { ...around(words), words, base: words[0].base ?? words[0].y1 };
+
+function withBonds(lines: readonly Cells[]): Cells[] {
+  const lowest: Cells = [];
+  const above = lines.map((cells) =>
+    cells.map((text, column) => {
+      const last = lowest[column];
+      lowest[column] = text ?? last;
+      return last;
+    }),
+  );
+  const stepOf = (text: Text, last: Text): number => (text.base - last.base) / (text.words[0]?.size ?? 1);
+  const steps = lines.flatMap((cells, at) =>
+    cells.flatMap((text, column) => {
+      const last = above[at]?.[column];
+      return text && last ? [stepOf(text, last)] : [];
+    }),
+  );
+  const least = Math.min(ROWS.widest, ...steps.filter((step) => step > SHIFT));
+  const ends = (lines[0] ?? []).map((_, column) => Math.max(...lines.map((cells) => cells[column]?.x1 ?? 0)));
+  return lines.map((cells, at) =>
+    cells.map((text, column) => {
+      const last = above[at]?.[column];
+      if (!text || !last) return text;
+      const white = Math.max(0, stepOf(text, last) - least);
+      return { ...text, bond: { white, ...bondOf(last, text, ends[column] ?? 0) } };
+    }),
+  );
+}
+
+function bondOf(last: Text, text: Text, right: number): { words: number; others: number } {
+  const [end, next] = [last.words.at(-1), text.words[0]];
+  if (!end || !next) return { words: 0, others: 0 };
+  const hadNoRoom = last.x1 + widthOf(next) + next.size * 0.25 > right;
+  const areFigures = [...last.words, ...text.words].every(isFigure);
+  const looksElse = end.font.bold !== next.font.bold || !near(end.size, next.size, 0.5);
+  return {
+    words:
+      ROWS.text +
+      (hadNoRoom ? ROWS.full : 0) +
+      (/^\p{Ll}/u.test(next.text) ? ROWS.within : 0) +
+      (/[-,&/(]$/.test(end.text) ? ROWS.open : 0) +
+      (looksElse ? ROWS.looks : 0),
+    others: (areFigures ? ROWS.figures : 0) + (end.ground === next.ground ? 0 : ROWS.ground),
+  };
+}
+
+/** The lines that rows begin with, if that is the sign of it, and what this division costs. */
+function divided(
+  lines: readonly Cells[],
+  isRuled: readonly boolean[],
+  sign: (typeof SIGNS)[number],
+): { starts: number[]; cost: number } {
+  const bonds = lines.flat().flatMap((text) => text?.bond ?? []);
+  const close = bonds.filter(({ white }) => white < ROWS.close).length;
+  const ruled = isRuled.filter(Boolean).length;
+  const isWhite = sign === 'white' || sign === 'breaks';
+  const even = close * ROWS.closeBond - (bonds.length - close) * ROWS.apart;
+  const extra = {
+    words: 0,
+    white: even,
+    breaks: even + ROWS.breaks,
+    rules: ruled > 1 ? -ruled * ROWS.ruled : Infinity,
+  };
+  const valueOf = ({ words, others, white }: NonNullable<Text['bond']>): number =>
+    words * ROWS.byWords[sign] +
+    others +
+    Math.min(white, ROWS.farthest) * ROWS.white +
+    (isWhite && white < ROWS.close ? ROWS.closeBond : 0);
+  /** The cheapest division of the first lines. */
+  const best = [{ cost: extra[sign], from: 0 }];
+  lines.forEach((_, end) => {
+    let found = { cost: Infinity, from: end };
+    const [first, last]: [Cells, Cells] = [[], []];
+    let bound = 0;
+    for (let from = end; from >= 0 && end - from < ROWS.mostLines; from -= 1) {
+      lines[from]?.forEach((text, column) => {
+        if (!text) return;
+        const next = first[column];
+        if (next?.bond) bound += valueOf(next.bond);
+        first[column] = text;
+        last[column] ??= text;
+      });
+      const empty = 1 - first.filter((text) => text).length / (lines[from]?.length ?? 1);
+      const cost = (best[from]?.cost ?? 0) + ROWS.empty * empty + ROWS.aside * asideOf(first, last) - bound;
+      if (cost < found.cost && (sign !== 'rules' || from === 0 || isRuled[from])) found = { cost, from };
+      if (isRuled[from]) break;
+    }
+    best.push(found);
+  });
+  const starts: number[] = [];
+  for (let end = lines.length; end > 0; end = starts[0] ?? 0) starts.unshift(best[end]?.from ?? 0);
+  return { starts, cost: best.at(-1)?.cost ?? 0 };
+}
+
+/** How many cells of a row stand neither at its head nor in its middle or at its foot, as most of them do. */
+function asideOf(first: Cells, last: Cells): number {
+  let [top, foot] = [Infinity, -Infinity];
+  first.forEach((text, column) => {
+    top = Math.min(top, text?.base ?? top);
+    foot = Math.max(foot, last[column]?.base ?? foot);
+  });
+  const room = ROWS.sameLine * (first.find((text) => text)?.words[0]?.size ?? 0);
+  if (foot - top < room) return 0;
+  let [below, beside, above] = [0, 0, 0];
+  first.forEach((text, column) => {
+    const end = last[column];
+    if (!text || !end) return;
+    if (text.base - top > room) below += 1;
+    if (!near(text.base + end.base, top + foot, 2 * room)) beside += 1;
+    if (foot - end.base > room) above += 1;
+  });
+  return Math.min(below, beside, above);
 }

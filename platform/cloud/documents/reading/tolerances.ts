@@ -131,6 +131,40 @@ export const TABLES = {
   headGap: 2.5,
 } as const;
 
+/**
+ * What speaks for (or against) two texts below each other being one cell, and what a row costs. Found by trying, on some 370
+ * tables whose drawn lines show the rows; most may be off by a third.
+ */
+export const ROWS = {
+  /** If no column is filled, and for each cell that doesn't line up with the others of its row. */
+  empty: 1.2,
+  aside: 1.5,
+  sameLine: 0.25,
+  /** For any two texts; if the next word had no room above, begins small, follows an open end, or looks different. */
+  text: -4.5,
+  full: 2,
+  within: 1.2,
+  open: 0.6,
+  looks: -2,
+  /** What the words count where white shows the rows, also where lines were broken on purpose, or where drawn lines do. */
+  byWords: { words: 1, white: 0.35, breaks: 0.12, rules: 0.2 },
+  /** For two numbers, and for two grounds. */
+  figures: -4,
+  ground: -8,
+  /** For each letter size of white more than between the lines of a text, which stand as far apart at most. */
+  white: -2.6,
+  farthest: 1.5,
+  widest: 1.45,
+  /** Where white shows the rows: for lines that stand closer than that, and for each pair that doesn't. */
+  close: 0.08,
+  closeBond: 0.9,
+  apart: 2.7,
+  breaks: 10,
+  /** For each drawn line, where these show the rows. */
+  ruled: 1.5,
+  mostLines: 40,
+} as const;
+
 /** What the lines of a table say for and against the side of a column; two lines need more than four. */
 export const SIDES = {
   least: 3,

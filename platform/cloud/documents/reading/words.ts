@@ -29,6 +29,8 @@ const SPREAD_REACH = 0.6;
 const WHITE = 0.1;
 /** The same where one is. */
 const NO_ROOM = 0.05;
+/** Between the words of a text, in letter sizes. */
+const WIDEST_BLANK = 0.5;
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -230,7 +232,14 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
 
 /** Where a page writes its blanks, a word without one before it begins another text, however close it stands. */
 function withBegins(words: readonly Word[]): Word[] {
-  if (!words.some(({ isSpaced }) => isSpaced)) return [...words];
+  const inTexts = words.filter((word, index) => {
+    const last = words[index - 1];
+    const gap = (word.x0 - (last?.x1 ?? -Infinity)) / word.size;
+    const isText = /\p{L}$/u.test(last?.text ?? '') && /^\p{L}/u.test(word.text);
+    return isText && near(last?.y1 ?? 0, word.y1, 1) && gap > 0 && gap < WIDEST_BLANK;
+  });
+  // Some pages write one now and then.
+  if (2 * inTexts.filter(({ isSpaced }) => isSpaced).length < inTexts.length) return [...words];
   return words.map((word) => (word.isSpaced || word.isJoined ? word : { ...word, isFirst: true }));
 }
 
