@@ -9,6 +9,16 @@ const ONE_BLOCKER = checks(
   { steps: [step('flatten-pdf')], sourceFolder: '/in', sourceScan: null, destFolder: '', destExists: null },
   false,
 );
+const NO_FOLDER = checks(
+  {
+    steps: [step('flatten-pdf')],
+    sourceFolder: '/in',
+    sourceScan: { exists: false, supported: 0, unsupported: 0 },
+    destFolder: '',
+    destExists: null,
+  },
+  false,
+);
 const READY = { workflowName: 'Invoices', sourceFolder: '/in', destFolder: '/out', hasSteps: true };
 const HELD = { ...READY, hasBlockers: true, checks: ONE_BLOCKER };
 
@@ -34,6 +44,7 @@ describe('WorkflowToolbarComponent', () => {
     ['Run workflow (Ctrl+Enter)', { hasBlockers: false, sourceFolder: '' }],
     ['Choose the folder with your documents first', { sourceFolder: '', destFolder: '' }],
     ['The documents folder has no files Ostrel Orvend can read', { sourceUnreadable: true, hasSteps: false }],
+    ["Can't find in", { sourceUnreadable: true, checks: NO_FOLDER }],
     ['Add a step first', { hasSteps: false, destFolder: '' }],
     ['Choose where to save results first', { destFolder: '', isValid: false }],
     ['Step 2 · OCR: broken', { isValid: false, blockerHint: 'Step 2 · OCR: broken' }],

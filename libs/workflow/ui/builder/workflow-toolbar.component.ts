@@ -183,6 +183,8 @@ export class WorkflowToolbarComponent {
 
   private firstMissing(): string {
     if (!this.sourceFolder()) return 'Choose the folder with your documents first';
+    const goneFolder = this.checks().blockers.find(({ id }) => id === 'documents-folder-missing');
+    if (goneFolder) return goneFolder.title;
     if (this.sourceUnreadable()) return 'The documents folder has no files Ostrel Orvend can read';
     if (!this.hasSteps()) return 'Add a step first';
     if (!this.destFolder()) return 'Choose where to save results first';
