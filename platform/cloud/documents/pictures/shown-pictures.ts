@@ -30,7 +30,16 @@ export function shownPictures(document: PdfDocument): Map<string, ShownPicture> 
   return shown;
 }
 
-export function picturesOf(page: PdfPage): { key: string; width: number; height: number; matrix: Matrix }[] {
+interface PagePicture {
+  key: string;
+  /** In points. */
+  width: number;
+  height: number;
+  matrix: Matrix;
+  dpi: number;
+}
+
+export function picturesOf(page: PdfPage): PagePicture[] {
   const images = objectsOf(page).filter(({ type }) => type === OBJECT.image);
   return images.map(({ handle, matrix }) => {
     const [a, b, c, d] = matrix;
@@ -39,6 +48,7 @@ export function picturesOf(page: PdfPage): { key: string; width: number; height:
       return [0, 4].map((offset) => lib.pdfium.getValue(p + offset, 'i32'));
     });
     const key = pictureKey(width, height, lib.FPDFImageObj_GetImageDataRaw(handle, 0, 0));
-    return { key, width: Math.hypot(a, b), height: Math.hypot(c, d), matrix };
+    const shown = Math.hypot(a, b);
+    return { key, width: shown, height: Math.hypot(c, d), matrix, dpi: (72 * width) / shown };
   });
 }

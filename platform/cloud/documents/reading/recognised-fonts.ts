@@ -19,12 +19,7 @@ const NEXT = 0.8;
  * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and know no font. Their
  * widths tell both: in the right font, all words of a line have one size.
  */
-export function withLikelyFonts(read: readonly Word[]): Word[] {
-  // Tesseract's take the place of the blank behind them as well, and their last letter seems to end too early.
-  const words = read.map((word) => {
-    const isShort = word.font.family.startsWith('GlyphLess');
-    return isShort ? { ...word, x1: word.x1 + widthOf(word) / word.text.length } : word;
-  });
+export function withLikelyFonts(words: readonly Word[]): Word[] {
   const lines = linesOf(words).flatMap((line) => line.parts.map((part) => part.words));
   const doubts = FAMILIES.map((family) => {
     const doubt = lines.reduce((sum, line) => {

@@ -226,8 +226,8 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
   const isAgain = (word: Word, index: number): boolean =>
     words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
   const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
-  const written = withBegins(withStretch(words.filter((word) => !word.isRead)));
-  return inRows(withFilledLines([...written, ...(read.length > 0 ? withLikelyFonts(read) : [])]));
+  const written = withStretch(words.filter((word) => !word.isRead));
+  return inRows(withFilledLines([written, read.length > 0 ? withLikelyFonts(read) : []].flatMap(withBegins)));
 }
 
 /** Where a page writes its blanks, a word without one before it begins another text, however close it stands. */

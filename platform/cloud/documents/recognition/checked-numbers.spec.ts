@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { checkedNumbers } from './checked-numbers';
 import { installedModel } from './languages';
-import { flatPicture } from './page-image';
+import { flatPicture } from './picture-parts';
 
 it('mends a number that two other readings agree on, and marks one that nobody can read', async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400" font-family="DejaVu Sans" font-size="44">

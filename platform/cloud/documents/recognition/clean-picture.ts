@@ -4,16 +4,18 @@ import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { spotsIn } from './spots';
 
-/** Of 255: what is part of a dark bar and, on white paper, of a line, of a faint one, and what is anything at all. */
-const [DARK, LINES, GRAY, SEEN] = [140, 180, 250, 215];
+/** Of 255: what is part of a dark bar and, on white paper, of a line, also of a faint one, and what is anything at all. */
+const [DARK, LINES, SEEN] = [140, 250, 215];
 /** In dots of 300 an inch: the sides of the pieces in which a paper's shade is measured. */
 const PIECE = 48;
 /** How much lighter than its paper a dot may be … */
 const NOISE = 0.85;
 /** Below that it is no paper, but a picture or a dark ground. */
 const DARKEST_PAPER = 128;
-/** A drawn line is at least as long, and at most as thick; it may have small gaps. */
+/** A drawn line is at least as long, and at most as thick; a bad copy breaks it in pieces. */
 const [SHORTEST, THICKEST, GAP] = [100, 12, 3];
+/** The same of one that a bad copy has broken in pieces, of which so much is left. */
+const [SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT] = [300, 12, 0.6];
 /** The share of its length where it is that thin. */
 const LEAST_THIN = 0.8;
 /** The heights of a black bar with white letters, and how much of it is black: first above and below them, then of all. */
@@ -28,12 +30,11 @@ const [DUST, BESIDE] = [12, 14];
 export function cleanPicture({ data, width, height }: Picture): { picture: Picture; lines: Area[] } {
   const clean = onWhite(withoutBars(data, width, height), width, height);
   const picture: Picture = { data: clean, width, height, stride: width, channels: 1 };
-  const linesBelow = (limit: number): Buffer[] => [
-    markedLines(clean, limit, { length: width, places: height, along: 1, aside: width }),
-    markedLines(clean, limit, { length: height, places: width, along: width, aside: 1 }),
+  const marked = [
+    markedLines(clean, { length: width, places: height, along: 1, aside: width }),
+    markedLines(clean, { length: height, places: width, along: width, aside: 1 }),
   ];
-  const lines = linesBelow(GRAY).flatMap((marks) => spotsIn({ ...picture, data: marks }, LINE + 1));
-  const marked = linesBelow(LINES);
+  const lines = marked.flatMap((marks) => spotsIn({ ...picture, data: marks }, LINE + 1));
   for (const marks of marked) marks.forEach((mark, dot) => mark === LINE && (clean[dot] = 255));
   wipeDust(picture, marked);
   return { picture, lines };
@@ -104,9 +105,9 @@ interface Direction {
 /** White, with these dots where a line runs. */
 const LINE = 0;
 
-function markedLines(data: Buffer, limit: number, { length, places, along, aside }: Direction): Buffer {
+function markedLines(data: Buffer, { length, places, along, aside }: Direction): Buffer {
   const lines = Buffer.alloc(data.length, 255);
-  const isDark = (x: number, place: number): boolean => (data[place * aside + x * along] ?? 255) < limit;
+  const isDark = (x: number, place: number): boolean => (data[place * aside + x * along] ?? 255) < LINES;
   /** How far the dark reaches to both sides; undefined where it is too thick for a line. */
   const sidesAt = (x: number, place: number): [number, number] | undefined => {
     let [first, last] = [place, place];
@@ -123,17 +124,21 @@ function markedLines(data: Buffer, limit: number, { length, places, along, aside
       for (let side = each[0]; side <= each[1]; side += 1) lines[side * aside + (start + index) * along] = LINE;
     });
   };
-  for (let place = 0; place < places; place += 1) {
-    let [start, end] = [-1, -1];
+  const markRuns = (place: number, shortest: number, gap: number, least: number): void => {
+    let [start, end, dark] = [-1, -1, 0];
     for (let x = 0; x <= length; x += 1) {
       if (x < length && isDark(x, place)) {
-        if (start < 0) start = x;
-        end = x;
-      } else if (start >= 0 && (x - end > GAP || x === length)) {
-        if (end - start >= SHORTEST) markRun(start, end, place);
+        if (start < 0) [start, dark] = [x, 0];
+        [end, dark] = [x, dark + 1];
+      } else if (start >= 0 && (x - end > gap || x === length)) {
+        if (end - start >= shortest && dark >= least * (end - start)) markRun(start, end, place);
         start = -1;
       }
     }
+  };
+  for (let place = 0; place < places; place += 1) {
+    markRuns(place, SHORTEST, GAP, 0);
+    markRuns(place, SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT);
   }
   return lines;
 }

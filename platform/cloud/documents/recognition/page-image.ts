@@ -3,10 +3,14 @@ import type { Matrix } from '../layers';
 import { imageOf, possibleDpi } from '../pictures/drawing';
 import { lib } from '../pdfium';
 import type { Box, Character, PdfPage, Picture } from '../pdfium';
+import { picturesOf } from '../pictures/shown-pictures';
+import { flatPicture, scaled } from './picture-parts';
 import { lettersOf, lettersOnScans, readableLetters } from './scan';
 import { slantOf } from './slant';
 
 const DPI = 300;
+/** The library draws pictures in coarse steps when it has to enlarge them more than that. */
+const MOST_ENLARGED = 2.5;
 
 export interface PageImage {
   /** Gray, with straight lines. */
@@ -24,8 +28,10 @@ export async function pageImage(
   places: readonly Box[],
   everything: boolean,
 ): Promise<PageImage> {
-  const { picture, dpi, toPage } = draw((page) => {
-    const dpi = Math.floor(possibleDpi(page, DPI));
+  const { drawn, scale, dpi, toPage } = draw((page) => {
+    const scans = picturesOf(page).filter(({ width, height }) => width * height > (page.width * page.height) / 2);
+    const wanted = Math.floor(possibleDpi(page, DPI));
+    const dpi = Math.min(wanted, ...scans.map((scan) => MOST_ENLARGED * scan.dpi));
     const letters = readableLetters(page, everything);
     const { picture, covered } = withoutText(page, letters, () => page.render(dpi, { gray: true }));
     const shownToPage = quarterTurn(page.box, page.rotation);
@@ -35,23 +41,16 @@ export async function pageImage(
     const [left, top] = part.corner;
     const below = picture.height - top - part.height;
     const partToShown: Matrix = [1, 0, 0, 1, (left * 72) / dpi, (below * 72) / dpi];
-    return { picture: part, dpi, toPage: [shownToPage, partToShown] };
+    return { drawn: part, scale: wanted / dpi, dpi: wanted, toPage: [shownToPage, partToShown] };
   });
-  const angle = slantOf(picture, dpi);
-  const image = imageOf(picture);
   // The rotation has to see the picture that was cut, not the rows behind it.
-  const turned = angle === 0 ? image : imageOf(await flatPicture(image)).rotate(angle, { background: '#fff' });
-  const straight = await flatPicture(turned);
+  const picture = await scaled(await flatPicture(imageOf(drawn)), scale);
+  const angle = slantOf(picture, dpi);
+  const straight = angle === 0 ? picture : await flatPicture(imageOf(picture).rotate(angle, { background: '#fff' }));
   return {
     ...{ picture: straight, dpi, angle: (angle * Math.PI) / 180 },
     toPage: [...toPage, straightMatrix(angle, straight, picture, 72 / dpi)],
   };
-}
-
-/** The gray picture that an image shows, without gaps between its rows. */
-export async function flatPicture(image: ReturnType<typeof imageOf>): Promise<Picture> {
-  const { data, info } = await image.toColourspace('b-w').raw().toBuffer({ resolveWithObject: true });
-  return { data, width: info.width, height: info.height, stride: info.width, channels: 1 };
 }
 
 /** Turns back about the middle of the picture. */

@@ -2,10 +2,15 @@ import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
 import { around, heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { flatPicture } from './page-image';
 
 /** White around what is cut out, and what is shown of its own surroundings, in dots. */
 const [WHITE, EDGE] = [12, 2];
+
+/** The gray picture that an image shows, without gaps between its rows. */
+export async function flatPicture(image: ReturnType<typeof imageOf>): Promise<Picture> {
+  const { data, info } = await image.toColourspace('b-w').raw().toBuffer({ resolveWithObject: true });
+  return { data, width: info.width, height: info.height, stride: info.width, channels: 1 };
+}
 
 /** These parts of a picture on white paper, without what else stands between them. */
 export function cutOut(picture: Picture, parts: readonly Area[], edge = EDGE): Picture {

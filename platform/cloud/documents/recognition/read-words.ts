@@ -3,13 +3,12 @@ import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
 import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
-import { flatPicture } from './page-image';
-import { cutOut, inWhole } from './picture-parts';
+import { cutOut, flatPicture, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
 import { useOfPage } from './readable-page';
@@ -66,13 +65,13 @@ export async function readWords(
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
   let page = await runTesseract([picture], dpi, model, 'columns');
-  const turns = await turnsOf(page.document);
+  const turns = await turnsOf(page.document, page.words.flat());
   const upright = turns === 0 ? scan : await flatPicture(imageOf(scan).rotate(turns * 90));
   if (turns !== 0) {
     ({ picture, lines } = cleanPicture(upright));
     page = await runTesseract([picture], dpi, model, 'upright columns');
   }
-  const [read = []] = page.words;
+  const read = page.words.flat().filter(isLevel);
   const spots = spotsIn(picture, INK);
   const found = await withLooseWords(read, spots, picture, dpi, model);
   // Who searches must find all, who works with the result wants no doubtful word.
@@ -115,6 +114,9 @@ const isSure =
   ({ text, confidence }: Word): boolean =>
     confidence >= least && MEANINGFUL.test(text);
 
+/** Several letters are wider than high, if their line doesn't run down the page. */
+const isLevel = (word: Word): boolean => word.text.length < 3 || widthOf(word) > heightOf(word);
+
 /** A word of two letters that holds dozens of spots is several lines, misread as one, or a drawing. */
 const isWhole = (word: Word, spots: readonly Spot[]): boolean =>
   spots.filter((spot) => holds(word, spot)).length <= MOST_SPOTS * word.text.length + 1;
@@ -143,7 +145,7 @@ async function withLooseWords(
   const loose = found.flatMap((line, index) =>
     line
       .filter(isSure(SURE_ALONE))
-      .map((word) => ({ ...inWhole(word, lines[index] ?? []), line: `loose ${index}` }))
+      .map((word) => ({ ...inked(inWhole(word, lines[index] ?? []), lines[index] ?? []), line: `loose ${index}` }))
       .filter((word) => isWhole(word, all)),
   );
   const isAgain = (word: Word): boolean => sure.some((other) => other.text === word.text && touches(word, other));
@@ -152,6 +154,12 @@ async function withLooseWords(
   const lineOf = (word: Word): string => left.find((other) => isBeside(word, other))?.line ?? word.line;
   const more = loose.filter((word) => !isAgain(word) && !isPiece(word));
   return [...left, ...more.map((word) => ({ ...word, line: lineOf(word) }))];
+}
+
+/** Tesseract tells the place of a letter that stands alone only about. */
+function inked(word: Word, spots: readonly Spot[]): Word {
+  const own = spots.filter((spot) => overlapAcross(word, spot) > Math.min(widthOf(word), widthOf(spot)) / 2);
+  return own.length > 0 ? { ...word, ...around(own) } : word;
 }
 
 /** Whether two words belong to one line. */
@@ -195,10 +203,10 @@ const withoutDrawings = (words: readonly Word[]): Word[] =>
     return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });
 
-/** Beside a figure that stands alone, Tesseract may see another sign in it. */
+/** Around a figure that stands alone, Tesseract may see other signs in it. */
 const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
-  /^(?:\D\d|\d\D)$/.test(word.text) && spots.filter((spot) => holds(word, spot)).length === 1
-    ? { ...word, text: word.text.replace(/\D/, '') }
+  /^\D?\d\D?$/.test(word.text) && spots.filter((spot) => holds(word, spot)).length === 1
+    ? { ...word, text: word.text.replace(/\D/g, '') }
     : word;
 
 /** An “i” whose dot is faint is a letter of Turkish, which has others of its own as well. */
@@ -207,8 +215,11 @@ const withDots = (words: readonly Word[]): Word[] =>
     ? [...words]
     : words.map((word) => ({ ...word, text: word.text.replaceAll('ı', 'i') }));
 
-/** By how many quarters, clockwise, the picture has to be turned for most of its lines to stand upright. */
-async function turnsOf(reading: Buffer): Promise<number> {
+/**
+ * By how many quarters, clockwise, the picture has to be turned for most of its lines to stand upright. Tesseract takes
+ * narrow columns of figures for lines that run down the page.
+ */
+async function turnsOf(reading: Buffer, words: readonly Word[]): Promise<number> {
   const contents = (await PDFDocument.load(reading)).getPage(0).node.Contents();
   const content = contents instanceof PDFRawStream ? decodePDFRawStream(contents).decode() : [];
   const counts = [0, 0, 0, 0];
@@ -216,5 +227,7 @@ async function turnsOf(reading: Buffer): Promise<number> {
     const turns = (Math.round(Math.atan2(Number(sin), Number(cos)) / (Math.PI / 2)) + 4) % 4;
     counts[turns] = (counts[turns] ?? 0) + 1;
   }
-  return counts.indexOf(Math.max(...counts));
+  const isAcross = words.filter(isLevel).length > words.length / 2;
+  const possible = isAcross ? [0, 2] : [1, 3];
+  return possible.reduce((most, turns) => ((counts[turns] ?? 0) > (counts[most] ?? 0) ? turns : most));
 }

@@ -26,7 +26,7 @@ const CLEAN = '-c thresholding_method=2 -c thresholding_kfactor=0.05';
 const DIVISIONS: Record<Division, string> = {
   columns: `--psm 1 ${CLEAN}`,
   'upright columns': `--psm 3 ${CLEAN}`,
-  line: `--psm 7 ${CLEAN}`,
+  line: '--psm 7',
   'columns of a scan': '--psm 3',
   'words of a scan': '--psm 11',
 };

@@ -29,13 +29,16 @@ export async function textLayer(
   const fonts = first.node.Resources()?.lookup(name('Font'), PDFDict);
   for (const style of ['Plain', 'Bold']) addFont(document, fonts, `${style}-${use}`, style);
   const points = 72 / dpi;
-  const shown = words.map(({ word, foot, size, isBold }) => {
-    // A blank parts it from the next one, and belongs to its width as in Tesseract's documents.
-    const letters = Buffer.from(`${word.text} `, 'utf16le').swap16();
-    const stretch = (100 * widthOf(word)) / (size * LETTER_WIDTH * (letters.length / 2));
+  const shown = words.map(({ word, foot, size, isBold, blank }) => {
+    const write = (text: string, width: number): string => {
+      const letters = Buffer.from(text, 'utf16le').swap16();
+      const stretch = (100 * width) / (size * LETTER_WIDTH * (letters.length / 2));
+      return `${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
+    };
     const place = [word.x0 * points, first.getHeight() - foot * points].map((side) => side.toFixed(2)).join(' ');
     const font = `/${isBold ? 'Bold' : 'Plain'} ${(size * points).toFixed(2)} Tf`;
-    return `1 ${-slope} ${slope} 1 ${place} Tm ${font} ${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
+    const written = [write(word.text, widthOf(word)), ...(blank ? [write(' ', blank)] : [])];
+    return `1 ${-slope} ${slope} 1 ${place} Tm ${font} ${written.join(' ')}`;
   });
   const drawn = lines.map(({ x0, y0, x1, y1 }) => {
     // Those across go down as the texts do, and the others lean as much.

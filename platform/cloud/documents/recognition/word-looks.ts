@@ -3,6 +3,7 @@ import { heightOf, holds } from '../reading/area';
 import { median } from '../usual-values';
 import type { Spot } from './spots';
 import { linesIn } from './tesseract';
+import { textBegins } from './text-begins';
 import type { Word } from './tesseract';
 
 /** How a word is drawn, in dots. */
@@ -12,6 +13,8 @@ interface Look {
   foot: number;
   size: number;
   isBold: boolean;
+  /** How wide a blank there is behind it; 0 where its text ends. */
+  blank: number;
 }
 
 export interface Looks {
@@ -51,7 +54,7 @@ export function looksOf(words: readonly Word[], picture: Picture, spots: readonl
   });
   const slope = slopeOf(feet, FAR * picture.width);
   const lines = linesIn(words).map((own) => {
-    const line = feet.filter(({ word }) => own.includes(word));
+    const line = feet.filter(({ word }) => own.includes(word)).sort((a, b) => a.word.x0 - b.word.x0);
     const size = SIZE * median(line.map(({ word }) => capitalOf(word)));
     const height = median(line.map(({ word, foot }) => foot - slope * word.x0));
     return line.map(({ word }) => ({
@@ -62,13 +65,18 @@ export function looksOf(words: readonly Word[], picture: Picture, spots: readonl
   const usual = median(
     lines.flatMap((line) => line.flatMap(({ word, stroke }) => (word.text.length < TELLING ? [] : stroke))),
   );
+  const begins = textBegins(lines.map((line) => line.map(({ word }) => word)));
   const looks = lines.flatMap((line) => {
     const gains = line.map(
       ({ word, stroke }) =>
         word.text.length * Math.max(-MOST_TELLING, Math.min(MOST_TELLING, stroke / (usual || 1) - BOLD)),
     );
     const bold = boldWords(gains);
-    return line.map((look, index) => ({ ...look, isBold: bold[index] === true }));
+    return line.map((look, index) => {
+      const next = line[index + 1]?.word;
+      const blank = next && !begins.has(next) ? Math.max(1, next.x0 - look.word.x1) : 0;
+      return { ...look, blank, isBold: bold[index] === true };
+    });
   });
   return { words: looks, slope };
 }

@@ -1,0 +1,47 @@
+import { heightOf, near } from '../reading/area';
+import { median } from '../usual-values';
+import type { Word } from './tesseract';
+
+/** In heights of their line: the widest blank, and by how much the begins of one column differ. */
+const [WIDEST, SAME] = [1.2, 0.15];
+/** In widths of the usual blank: wider white parts two texts. */
+const WHITE = 1.6;
+/** So many lines below each other have a word at one place if a column begins there: so many different ones, behind others. */
+const [LEAST_LINES, LEAST_WORDS, LEAST_BEFORE] = [5, 2, 3];
+
+/**
+ * The words with which a text begins, instead of going on after a blank: what stands behind wide white, and the columns of
+ * tables, which may stand as close as words do. Each line is sorted from left to right.
+ */
+export function textBegins(lines: readonly (readonly Word[])[]): Set<Word> {
+  const gapsOf = (line: readonly Word[]): number[] => {
+    const height = Math.max(...line.map(heightOf));
+    return line.slice(1).map((word, index) => (word.x0 - (line[index]?.x1 ?? 0)) / height);
+  };
+  const usual = median(lines.flatMap(gapsOf).filter((gap) => gap < WIDEST));
+  const begins = lines.flatMap((line) => {
+    const gaps = gapsOf(line);
+    // The blanks of a justified line are all wide.
+    const widest = Math.min(WIDEST, WHITE * Math.max(usual, ...gaps.toSorted((a, b) => a - b).slice(0, 1)));
+    return line.filter((_, index) => index === 0 || (gaps[index - 1] ?? 0) > widest);
+  });
+  const rows = lines.toSorted((a, b) => (a[0]?.y1 ?? 0) - (b[0]?.y1 ?? 0));
+  return new Set([...begins, ...lines.flat().filter((word) => isColumn(word, rows))]);
+}
+
+/** Whether this word and those above and below it begin at one place, behind others. */
+function isColumn(word: Word, rows: readonly (readonly Word[])[]): boolean {
+  const across = rows.filter((row) => (row[0]?.x1 ?? Infinity) < word.x0 && (row.at(-1)?.x1 ?? 0) > word.x0);
+  const pairs = across.map((row) => {
+    const at = row.findIndex(({ x0 }) => near(x0, word.x0, SAME * Math.max(...row.map(heightOf))));
+    const [last, next] = [row[at - 1], row[at]];
+    // The thousands of a number may have a blank behind them.
+    return last && next && !(/\d$/.test(last.text) && /^\d{3}(?!\d)/.test(next.text)) ? { last, next } : undefined;
+  });
+  const own = pairs.findIndex((pair) => pair?.next === word);
+  const from = pairs.findLastIndex((pair, at) => !pair && at < own) + 1;
+  const end = pairs.findIndex((pair, at) => !pair && at > own);
+  const run = own < 0 ? [] : pairs.slice(from, end < 0 ? pairs.length : end).flatMap((pair) => pair ?? []);
+  const count = (side: 'last' | 'next'): number => new Set(run.map((pair) => pair[side].text)).size;
+  return run.length >= LEAST_LINES && count('last') >= LEAST_BEFORE && count('next') >= LEAST_WORDS;
+}
