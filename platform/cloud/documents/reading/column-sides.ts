@@ -45,8 +45,9 @@ export function sidesBetween(above: Votes, below: Votes): { sides: Side[]; weigh
   let weight = 0;
   let [low, peak, best] = [0, 0, 0];
   let side: Side | undefined;
-  below.white.forEach((sum, x) => {
-    const white = sum - (above.white[x] ?? 0);
+  // A plain loop, since tables are searched point by point for each of their lines.
+  for (let x = 0; x < below.white.length; x += 1) {
+    const white = (below.white[x] ?? 0) - (above.white[x] ?? 0);
     const all = white + (below.ends[x] ?? 0) - (above.ends[x] ?? 0);
     best = Math.max(best, all);
     if (!side) {
@@ -61,6 +62,6 @@ export function sidesBetween(above: Votes, below: Votes): { sides: Side[]; weigh
       }
       [low, best, side] = [white, all, undefined];
     }
-  });
+  }
   return { sides, weight: sides.length > 0 ? weight + best : 0 };
 }

@@ -1,4 +1,4 @@
-import { lib, readFloats, scratch } from '../pdfium';
+import { direct, lib, readFloats, scratch } from '../pdfium';
 
 interface Strokes {
   /** Without serifs. */
@@ -85,16 +85,16 @@ interface Point {
 }
 
 function pointsOf(font: number, letter: string): Point[] {
-  const path = lib.FPDFFont_GetGlyphPath(font, letter.codePointAt(0) ?? 0, 1);
-  const count = path === 0 ? 0 : lib.FPDFGlyphPath_CountGlyphSegments(path);
-  return Array.from({ length: Math.max(0, count) }, (_, index) => {
-    const segment = lib.FPDFGlyphPath_GetGlyphPathSegment(path, index);
-    const [x = 0, y = 0] = scratch(8, (p) => {
-      lib.FPDFPathSegment_GetPoint(segment, p, p + 4);
-      return readFloats(p, 2);
-    });
-    return { x, y, isFirst: lib.FPDFPathSegment_GetType(segment) === MOVE };
-  });
+  const path = direct.FPDFFont_GetGlyphPath(font, letter.codePointAt(0) ?? 0, 1);
+  const count = path === 0 ? 0 : direct.FPDFGlyphPath_CountGlyphSegments(path);
+  return scratch(8, (p) =>
+    Array.from({ length: Math.max(0, count) }, (_, index) => {
+      const segment = direct.FPDFGlyphPath_GetGlyphPathSegment(path, index);
+      direct.FPDFPathSegment_GetPoint(segment, p, p + 4);
+      const [x = 0, y = 0] = readFloats(p, 2);
+      return { x, y, isFirst: direct.FPDFPathSegment_GetType(segment) === MOVE };
+    }),
+  );
 }
 
 function drawnStroke(font: number, letter: string): Stroke | undefined {

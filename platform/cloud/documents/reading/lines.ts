@@ -76,7 +76,7 @@ export function linesOf(words: readonly Word[]): Line[] {
       // Words are sorted by their lower edge, so a row far above gets no more of them.
       ({ y1 }) => word.y0 > y1 + 100,
     );
-    if (row) Object.assign(row, around([row, word])).words.push(word);
+    if (row) add(row, word);
     else rows.push({ ...areaOf(word), words: [word] });
   }
   return withSmallWords(rows)
@@ -85,6 +85,14 @@ export function linesOf(words: readonly Word[]): Line[] {
 }
 
 type Row = Area & { words: Word[] };
+
+function add(row: Row, word: Word): void {
+  row.words.push(word);
+  row.x0 = Math.min(row.x0, word.x0);
+  row.y0 = Math.min(row.y0, word.y0);
+  row.x1 = Math.max(row.x1, word.x1);
+  row.y1 = Math.max(row.y1, word.y1);
+}
 
 /** Letters that are raised or lowered at a word belong to its line, although they reach above or below it. */
 function withSmallWords(rows: readonly Row[]): Row[] {
@@ -149,7 +157,7 @@ function toLine(row: Row): Line {
   const parts: Part[] = [];
   for (const word of words) {
     const part = parts.at(-1);
-    if (part && !isApart(part.words.at(-1), word, usual)) Object.assign(part, around([part, word])).words.push(word);
+    if (part && !isApart(part.words.at(-1), word, usual)) add(part, word);
     else parts.push({ ...areaOf(word), words: [word] });
   }
   return { ...areaOf(row), words, parts };

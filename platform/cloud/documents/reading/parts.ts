@@ -137,8 +137,8 @@ function linesIn(row: Rows[number], column: number, size: number): Line[] {
   const [cell, filled] = [row[column] ?? [], row.filter((words) => words.length > 0)];
   const [lines, { y0, y1 }] = [linesOf(cell), around(row.flat())];
   const isCentred = filled.every((words) => near(middleOf(around(words)), (y0 + y1) / 2, size * PARTS.sameBase));
-  const hasSeveral = filled.some((words) => linesOf(words).length > 1);
-  if (!isCentred || !hasSeveral || lines.length === 0) return lines;
+  const hasSeveral = isCentred && filled.some((words) => words.length > 1 && linesOf(words).length > 1);
+  if (!hasSeveral || lines.length === 0) return lines;
   return [{ ...around(cell), y0, y1, words: cell.map((word) => ({ ...word, base: y1 })), parts: [] }];
 }
 

@@ -118,13 +118,16 @@ export function withAlignments(table: Table): Table {
   const sides = [...table.columns, table.x1];
   const texts = sides.map((_, column) =>
     table.rows.flatMap(({ cells }) =>
-      cells.filter((cell) => cell.column === column && cell.columns === 1).flatMap(textsIn),
+      cells
+        .filter((cell) => cell.column === column && cell.columns === 1)
+        .flatMap((cell) => textsIn(cell).map(sidesOf)),
     ),
   );
   const alignmentOf = (text: Paragraph, { column, columns }: Cell): Alignment => {
     const others = columns === 1 ? (texts[column] ?? []) : [];
+    const own = sidesOf(text);
     const counts = ALIGNMENTS.map(
-      (side) => others.filter((other) => near(sidesOf(other)[side], sidesOf(text)[side], CELLS.aligned)).length,
+      (side) => others.filter((other) => near(other[side], own[side], CELLS.aligned)).length,
     );
     const [shared, ...more] = ALIGNMENTS.filter((_, index) => counts[index] === Math.max(2, ...counts));
     if (shared && more.length === 0) return shared;
