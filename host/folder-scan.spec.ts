@@ -19,7 +19,7 @@ describe('documents of a folder', () => {
   });
 
   it('are regular files of the top level, links followed', async () => {
-    put('a.pdf', 'b.DOCX', 'c.zip', '.DS_Store', '.hidden.pdf');
+    put('a.pdf', 'b.DOCX', 'c.zip', '.DS_Store', '.hidden.pdf', '~$b.DOCX');
     mkdirSync(at('looks-like-a-file.pdf'));
     put('looks-like-a-file.pdf/inside.pdf');
     symlinkSync('a.pdf', at('link.pdf'));
@@ -28,7 +28,7 @@ describe('documents of a folder', () => {
     expect(await scan(at())).toEqual({ exists: true, supported: 3, unsupported: 1 });
     expect((await looksFromHere.documents(at())).sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
     expect((await looksFromHere.tree(at())).sort()).toEqual(
-      ['.DS_Store', '.hidden.pdf', 'a.pdf', 'b.DOCX', 'c.zip', 'looks-like-a-file.pdf/inside.pdf'].sort(),
+      ['.DS_Store', '.hidden.pdf', 'a.pdf', 'b.DOCX', 'c.zip', 'looks-like-a-file.pdf/inside.pdf', '~$b.DOCX'].sort(),
     );
   });
 

@@ -14,6 +14,9 @@ export const SUPPORTED_EXTENSIONS: ReadonlySet<string> = new Set(
 
 export const isSupportedFileName = (name: string): boolean => SUPPORTED_EXTENSIONS.has(extname(name).toLowerCase());
 
+/** Word and its kin put "~$…" beside a document as long as somebody has it open; on a shared drive everybody sees it. */
+export const isHiddenFileName = (name: string): boolean => name.startsWith('.') || name.startsWith('~$');
+
 /** Never fails; an empty path means that no folder is chosen. */
 export async function scanFolder(looks: Looks, folder: string): Promise<FolderScan> {
   const missing = { exists: false, supported: 0, unsupported: 0 };

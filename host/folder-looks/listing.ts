@@ -2,7 +2,7 @@ import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
 import { join, sep } from 'node:path';
 import { errorCode } from '../error-message';
-import { isSupportedFileName } from '../folder-scan';
+import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
 import { inSlices } from '../in-slices';
 import { inTime, orNull } from './patience';
 
@@ -29,7 +29,7 @@ export async function listDocuments(folder: string): Promise<{ supported: string
   const start = join(folder, sep);
   for (const { name, kind } of await entriesOf(folder)) {
     const text = name.toString();
-    if (text.startsWith('.')) continue;
+    if (isHiddenFileName(text)) continue;
     if (!(kind.isFile() || (kind.isSymbolicLink() && (await isFile(pathIn(folder, name)))))) continue;
     if (isSupportedFileName(text)) supported.add(start + text);
     else unsupported++;

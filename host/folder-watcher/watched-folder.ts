@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
 import { isSameFolder } from '../folder-checks';
 import type { Looks } from '../folder-looks';
-import { isSupportedFileName } from '../folder-scan';
+import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import type { SeenFiles } from './seen-files';
@@ -146,7 +146,7 @@ export class WatchedFolder {
   #matters(event: string, name: string | null): boolean {
     // Not every system names what has changed.
     if (name === null) return true;
-    if (name.startsWith('.') || !isSupportedFileName(name)) return false;
+    if (isHiddenFileName(name) || !isSupportedFileName(name)) return false;
     return event === 'rename' || !this.seen.baseline?.has(join(this.watch.watchPath, name));
   }
 
