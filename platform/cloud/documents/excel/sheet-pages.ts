@@ -19,14 +19,20 @@ interface SheetPages {
   paper: Readonly<{ width: number; height: number }>;
 }
 
+/** In points. */
+const LEAST_SIZE = 2;
 /** The share of a page's height in which its number may stand alone, and in words, what is said beside it at most. */
 const [EDGE, MOST_COUNTED] = [0.12, 2];
 
-/** Nobody sees white words on white paper, but in a cell they would be black. Doubtful ones of a scan stay its picture. */
-export const withoutWhite = (page: PageContent): PageContent => {
+/**
+ * Without what nobody sees, but would in a cell: white words on white paper, and those that are as small as a line. Doubtful ones
+ * of a scan stay its picture.
+ */
+export const seenPage = (page: PageContent): PageContent => {
   const shapes = [...page.pictures, ...page.drawings, ...page.grounds];
   const isSeen = (word: Word): boolean =>
     !word.font.isDoubtful &&
+    word.size > LEAST_SIZE &&
     (word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word)));
   return { ...page, words: page.words.filter(isSeen) };
 };

@@ -6,10 +6,11 @@ import { notationOf } from '../excel/numbers';
 import { PartMaker } from '../excel/parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
-import { sheetPages, withScans, withoutWhite } from '../excel/sheet-pages';
+import { sheetPages, withScans, seenPage } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
 import { readPage } from '../reading/page-content';
+import type { PageContent } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { median } from '../usual-values';
 import { DocumentError, defineMethod } from './method';
@@ -20,11 +21,11 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
-      const found = withScans(documentTree(contents.map(withoutWhite)));
+      const found = withScans(documentTree(contents.map(seenPage)));
+      if (found.pages.every(({ content }) => content.words.length === 0)) throw noText(contents);
       return [found, await treeFigures(found.pages, usePage)] as const;
     });
     const words = tree.pages.flatMap(({ content }) => content.words);
-    if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const notation = notationOf(words.map((word) => word.text));
     const scale = scaleOf(median(words.map((word) => word.size)));
     const sheets = sheetPages(tree, new PartMaker(notation, pictures)).map(({ firstPage, lastPage, parts, paper }) => ({
@@ -39,3 +40,12 @@ export const method = defineMethod({
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.xlsx` }], several: false };
   },
 });
+
+/** Numbers in cells are counted on, so those of a scan that could hardly be read stay out of them. */
+const noText = (pages: readonly PageContent[]): DocumentError =>
+  new DocumentError(
+    'NoText',
+    pages.some(({ words }) => words.length > 0)
+      ? 'Too much of the scan is unclear to write it into cells. As a Word document, it stays a picture with the words that were found.'
+      : 'The document holds no text that could be read.',
+  );
