@@ -1,11 +1,11 @@
 import { median } from '../usual-values';
-import { around, heightOf, runsOf } from './area';
+import { around, heightOf } from './area';
 import { cellsOf, middleOf } from './grids';
 import type { Grid, Place, Side } from './grids';
 import { isFigure, linesOf } from './lines';
 import type { Line } from './lines';
 import type { Things } from './parts';
-import { besideEachOther } from './table-rows';
+import { rowsOf } from './table-rows';
 import { filled } from './tables';
 import type { Cells, Filled } from './tables';
 import { PARTS } from './tolerances';
@@ -58,23 +58,16 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
   return starts.map((at, index) => [at, (starts[index + 1] ?? first + count) - at] as const);
 }
 
-/** Where rows end between two drawn lines: no cell has two amounts, nor two grounds. */
+/** Where rows end between two drawn lines, since no cell has two amounts, nor two grounds. */
 function edgesIn(cells: readonly Filled[]): Side[] {
-  const texts = cells.filter(({ words }) => words.length > 0).map(({ words }) => linesOf(words));
-  if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
-  const amounts = texts.map((lines) => lines.filter(isAmount));
-  const list = amounts.some((own) => own.length > 1) ? amounts.flat().sort((a, b) => a.y1 - b.y1) : [];
-  const grounds = texts.map((lines) => runsOf(lines, (line, last) => groundOf(line) === groundOf(last)).map(around));
-  const rows = besideEachOther(linesOf(cells.flatMap(({ words }) => words))).map(around);
-  const whites = rows.slice(1).map(({ y0 }, index): Side => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
-  const found = [list, ...grounds].flatMap((parts) =>
-    parts.slice(1).flatMap(({ y0 }, index) => {
-      const above = parts[index]?.y1 ?? y0;
-      const between = whites.filter((white) => middleOf(white) > above - 1 && middleOf(white) < y0 + 1);
-      return between.sort((a, b) => b.to - b.from - (a.to - a.from)).slice(0, 1);
-    }),
-  );
-  return [...new Set(found)];
+  const texts = cells.map(({ words }) => words).filter((words) => words.length > 0);
+  const hasSeveral = texts.map(linesOf).some((lines) => {
+    const grounds = new Set(lines.map(groundOf));
+    return lines.filter(isAmount).length > 1 || grounds.size > 1;
+  });
+  if (texts.length < 2 || !hasSeveral || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  const rows = rowsOf(texts).map((row) => around(row.flat()));
+  return rows.slice(1).map(({ y0 }, index) => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
 }
 
 const groundOf = ({ words: [word] }: Line): string | undefined => word?.ground;

@@ -1,7 +1,8 @@
 import { around, near, runsOf, widthOf } from './area';
 import type { Area } from './area';
-import { isFigure, linesOf } from './lines';
+import { isFigure, joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
+import { readNumber } from './numbers';
 import { ROWS } from './tolerances';
 
 /** The words of each cell, by row and column. */
@@ -14,8 +15,12 @@ export const columnOf = (rows: Rows, column: number): Word[] => rows.flatMap((ro
 const SHIFT = 0.75;
 
 /** Lines closer than text can be are of one row: an amount stands beside the middle of two lines. */
-export const besideEachOther = (lines: readonly Line[]): Line[][] =>
-  runsOf(lines, (line, last) => line.y1 - last.y1 < Math.min(...line.words.map((word) => word.size)) * SHIFT);
+export const besideEachOther = (lines: readonly Line[]): Line[][] => runsOf(lines, isLevel);
+
+const isLevel = (line: Pick<Line, 'y1' | 'words'>, last: Pick<Area, 'y1'> | undefined): boolean =>
+  !!last && line.y1 - last.y1 < Math.min(...line.words.map((word) => word.size)) * SHIFT;
+
+const SIGNS_OF_DECIMALS = ['.', ','] as const;
 
 /** What a line has in one column. */
 interface Text extends Area {
@@ -36,15 +41,18 @@ export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly nu
   const places = new Map(columns.flatMap((words, column) => words.map((word) => [word, column] as const)));
   const lines = linesOf(columns.flat())
     .map(({ words }) => ({
-      middle: middleOf(around(words)),
+      ...around(words),
+      words,
       cells: columns.map((_, column) => textOf(words.filter((word) => places.get(word) === column))),
     }))
-    .sort((a, b) => a.middle - b.middle);
-  const isRuled = lines.map(({ middle }, at) =>
-    rules.some((rule) => rule < middle && rule > (lines[at - 1]?.middle ?? Infinity)),
-  );
+    .sort((a, b) => middleOf(a) - middleOf(b));
+  const isRuled = lines.map((line, at) => {
+    const above = lines[at - 1];
+    return !!above && rules.some((rule) => rule < middleOf(line) && rule > middleOf(above));
+  });
+  const isBeside = lines.map((line, at) => isLevel(line, lines[at - 1]));
   const cells = withBonds(lines.map((line) => line.cells));
-  const [best] = SIGNS.map((sign) => divided(cells, isRuled, sign)).sort((a, b) => a.cost - b.cost);
+  const [best] = SIGNS.map((sign) => divided(cells, { isRuled, isBeside }, sign)).sort((a, b) => a.cost - b.cost);
   return (best?.starts ?? []).map((start, at, starts) => {
     const own = cells.slice(start, starts[at + 1]);
     return columns.map((_, column) => own.flatMap((line) => line[column]?.words ?? []));
@@ -88,7 +96,7 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
   const [end, next] = [last.words.at(-1), text.words[0]];
   if (!end || !next) return { words: 0, others: 0 };
   const hadNoRoom = last.x1 + widthOf(next) + next.size * 0.25 > right;
-  const areFigures = [...last.words, ...text.words].every(isFigure);
+  const areAmounts = isAmount(last.words) && isAmount(text.words);
   const looksElse = end.font.bold !== next.font.bold || !near(end.size, next.size, 0.5);
   return {
     words:
@@ -97,14 +105,20 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
       (/^\p{Ll}/u.test(next.text) ? ROWS.within : 0) +
       (/[-,&/(]$/.test(end.text) ? ROWS.open : 0) +
       (looksElse ? ROWS.looks : 0),
-    others: (areFigures ? ROWS.figures : 0) + (end.ground === next.ground ? 0 : ROWS.ground),
+    others:
+      (areAmounts ? ROWS.amounts : 0) +
+      (end.text.endsWith(':') ? ROWS.label : 0) +
+      (end.ground === next.ground ? 0 : ROWS.ground),
   };
 }
+
+const isAmount = (words: readonly Word[]): boolean =>
+  words.every(isFigure) || SIGNS_OF_DECIMALS.some((sign) => !!readNumber(joinWords(words), sign));
 
 /** The lines that rows begin with, if that is the sign of it, and what this division costs. */
 function divided(
   lines: readonly Cells[],
-  isRuled: readonly boolean[],
+  { isRuled, isBeside }: Record<'isRuled' | 'isBeside', readonly boolean[]>,
   sign: (typeof SIGNS)[number],
 ): { starts: number[]; cost: number } {
   const bonds = lines.flat().flatMap((text) => text?.bond ?? []);
@@ -138,8 +152,14 @@ function divided(
         last[column] ??= text;
       });
       const empty = 1 - first.filter((text) => text).length / (lines[from]?.length ?? 1);
-      const cost = (best[from]?.cost ?? 0) + ROWS.empty * empty + ROWS.aside * asideOf(first, last) - bound;
-      if (cost < found.cost && (sign !== 'rules' || from === 0 || isRuled[from])) found = { cost, from };
+      const cost =
+        (best[from]?.cost ?? 0) +
+        ROWS.empty * empty +
+        ROWS.aside * asideOf(first, last) -
+        bound +
+        (isBeside[from] ? ROWS.beside : 0);
+      const isStart = sign !== 'rules' || from === 0 || isRuled[from];
+      if (cost < found.cost && isStart) found = { cost, from };
       if (isRuled[from]) break;
     }
     best.push(found);

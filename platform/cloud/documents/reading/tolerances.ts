@@ -139,6 +139,8 @@ export const ROWS = {
   /** If no column is filled, and for each cell that doesn't line up with the others of its row. */
   empty: 1.2,
   aside: 1.5,
+  /** If it begins in the middle of a line above. */
+  beside: 4,
   sameLine: 0.25,
   /** For any two texts; if the next word had no room above, begins small, follows an open end, or looks different. */
   text: -4.5,
@@ -148,8 +150,9 @@ export const ROWS = {
   looks: -2,
   /** What the words count where white shows the rows, also where lines were broken on purpose, or where drawn lines do. */
   byWords: { words: 1, white: 0.35, breaks: 0.12, rules: 0.2 },
-  /** For two numbers, and for two grounds. */
-  figures: -4,
+  /** For two amounts, for what stands below a label, and for two grounds. */
+  amounts: -4,
+  label: -3,
   ground: -8,
   /** For each letter size of white more than between the lines of a text, which stand as far apart at most. */
   white: -2.6,
