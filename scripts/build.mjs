@@ -74,24 +74,38 @@ const steps = [
   },
 ];
 
-/** @type {BuildStep} */
-const localServices = {
-  name: 'local services',
-  sources: ['platform/cloud', 'platform/tools'],
-  result: 'dist/cloud/main.js',
-  build: async () => {
-    const documents = 'platform/cloud/documents';
-    const processes = ['engine-worker.js', 'processes/method-process.ts', 'conversion/print-office.py'];
-    // The document methods become separate files, so that each process loads only its own.
-    rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
-    await bundle(
-      ['platform/cloud/main.ts', ...processes.map((file) => `${documents}/${file}`)],
-      'dist/cloud',
-      {},
-      { splitting: true },
-    );
+const assistant = 'platform/cloud/assistant';
+
+/** @type {BuildStep[]} */
+const localServices = [
+  {
+    name: 'knowledge of the assistant',
+    sources: ['steps.ts', 'reading', 'meaning', 'teach.mjs'].map((file) => `${assistant}/${file}`),
+    result: `${assistant}/meaning/learned.bin`,
+    build: () => run('node', [`${assistant}/teach.mjs`]),
   },
-};
+  {
+    name: 'local services',
+    sources: ['platform/cloud', 'platform/tools'],
+    result: 'dist/cloud/main.js',
+    build: async () => {
+      const documents = 'platform/cloud/documents';
+      const processes = ['engine-worker.js', 'processes/method-process.ts', 'conversion/print-office.py'];
+      // The document methods become separate files, so that each process loads only its own.
+      rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
+      await bundle(
+        [
+          'platform/cloud/main.ts',
+          `${assistant}/meaning/learned.bin`,
+          ...processes.map((file) => `${documents}/${file}`),
+        ],
+        'dist/cloud',
+        {},
+        { splitting: true },
+      );
+    },
+  },
+];
 
 /**
  * @param {string[]} places
@@ -103,7 +117,7 @@ function files(places) {
     if (!existsSync(path)) return [];
     if (statSync(path).isFile()) return [place];
     return readdirSync(path, { withFileTypes: true })
-      .filter((entry) => entry.name !== 'dist' && entry.name !== 'node_modules' && !entry.name.includes('.spec.'))
+      .filter(({ name }) => name !== 'dist' && name !== 'node_modules' && !/\.spec\.|\.bin$/.test(name))
       .flatMap((entry) => (entry.isDirectory() ? files([join(place, entry.name)]) : [join(place, entry.name)]));
   });
 }
@@ -134,7 +148,7 @@ export async function buildAll(deployment, page = 'production') {
     const { ensureAuthority } = await import('./authority.mjs');
     await ensureAuthority();
   }
-  const due = (isLocal ? [...steps, localServices] : steps)
+  const due = (isLocal ? [...steps, ...localServices] : steps)
     .map((step) => ({
       ...step,
       stamp: join(root, 'dist/.stamps', step.name.replaceAll(' ', '-')),

@@ -25,7 +25,7 @@ export async function bundle(entryPoints, outdir, define, options = {}) {
     target: 'node20',
     packages: 'external',
     tsconfig: 'tsconfig.node.json',
-    loader: { '.py': 'copy' },
+    loader: { '.py': 'copy', '.bin': 'copy' },
     sourcemap: true,
     logLevel: 'warning',
     ...options,

@@ -1,6 +1,7 @@
 import type { AssistantRequest } from './assistant-request';
-import { LIKELY } from './certainty';
+import { SURE } from './certainty';
 import type { Call, Draft } from './draft';
+import { nameIn } from './meaning/reader';
 import type { Message } from './message';
 import { changeToUndo, takeBack } from './undo';
 
@@ -20,11 +21,8 @@ const COMMANDS: Readonly<Record<string, Command>> = {
             'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.',
           ],
         },
-  clear: (draft) => {
-    if (draft.length === 0) return { notes: ['There are no steps yet.'] };
-    if (draft.calls.length === 0) draft.remove(...draft.ids.keys());
-    return {};
-  },
+  // The steps are gone by now.
+  clear: ({ lengthBefore }) => (lengthBefore === 0 ? { notes: ['There are no steps yet.'] } : {}),
   undo: (draft, request) => {
     const change = changeToUndo(request);
     return change ? { notes: takeBack(change, draft) } : {};
@@ -43,10 +41,13 @@ const COMMANDS: Readonly<Record<string, Command>> = {
 
 export const isCommand = (label: string): boolean => label in COMMANDS;
 export const commandsIn = ({ readings }: Message): string[] =>
-  Object.keys(COMMANDS).filter((label) => (readings.get(label) ?? 0) > LIKELY);
+  Object.keys(COMMANDS).filter((label) => (readings.get(label) ?? 0) > SURE);
 
 export function obey(message: Message, draft: Draft, request: AssistantRequest): [Call[], string[]] {
-  const name = message.terms.find(({ kind }) => kind === 'called')?.value;
-  const done = commandsIn(message).map((label) => COMMANDS[label]?.(draft, request, name));
+  const commands = commandsIn(message);
+  const name = commands.some((label) => label === 'name' || label === 'results-folder')
+    ? nameIn(message.text)
+    : undefined;
+  const done = commands.map((label) => COMMANDS[label]?.(draft, request, name));
   return [done.flatMap((each) => each?.call ?? []), done.flatMap((each) => each?.notes ?? [])];
 }

@@ -1,8 +1,8 @@
 import type { AssistantBlock, AssistantRequest } from './assistant-request';
+import type { Standing } from './meaning/standing';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
-import type { Known } from './reading/terms';
 import { settingsInWords } from './settings-in-words';
-import { LOCKS, PAGED, FINDERS, rowOf } from './steps';
+import { FINDERS, rowOf } from './steps';
 import type { Values } from './steps';
 
 export interface Call {
@@ -82,18 +82,24 @@ export class Draft {
   }
 
   valuesAt(index: number): Values {
-    return this.#steps[index]?.values ?? {};
+    const step = this.#steps[index];
+    return step ? this.#chosenIn(step) : {};
   }
 
-  /** What a few words can add to, "18 as well", or say of a wish. */
-  knownBeside(isWanted: (id: string) => boolean): Known {
-    const values = this.#steps.map((step) => step.values);
-    return {
-      hasPassword: LOCKS.some((id) => this.ids.includes(id)),
-      wantsPassword: LOCKS.some(isWanted),
-      hasPages: values.some(({ pageIndices, pageRange }) => Boolean(pageIndices ?? pageRange)) || PAGED.some(isWanted),
-      names: this.ids.map(this.nameOf),
-    };
+  /** What the steps have in their settings, but for what every new one has. */
+  get standing(): Standing {
+    return Object.fromEntries(
+      this.#steps.flatMap((step) => [
+        [step.id, ''],
+        ...Object.entries(this.#chosenIn(step)).map(([name, value]) => [`${step.id} ${name}`, value]),
+      ]),
+    ) as Standing;
+  }
+
+  /** What somebody has set in a step. */
+  #chosenIn({ id, values }: DraftStep): Values {
+    const usual = new Map(this.blockOf(id)?.params?.map((param) => [param.name, param.default]));
+    return Object.fromEntries(Object.entries(values).filter(([name, value]) => value && value !== usual.get(name)));
   }
 
   /** A step that rules another one out: only one can come first, and only one last. */

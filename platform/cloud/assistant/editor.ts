@@ -1,29 +1,31 @@
-import { LIKELY } from './certainty';
+import { CERTAIN, LIKELY, SURE } from './certainty';
 import type { Draft } from './draft';
-import { Changes } from './editing/changes';
-import { hide, spare } from './editing/things';
-import { read } from './meaning/reader';
-import { chanceToStay, choiceIn, stepsTo } from './message';
+import { settingsFrom, withPhrases } from './editing/settings';
+import { placesIn } from './editing/step-places';
+import type { Chosen } from './meaning/choices';
+import type { Found } from './meaning/places';
+import { choiceIn, valuesFor } from './meaning/reader';
+import { chanceOf, chanceToStay, stepsTo } from './message';
 import type { Message } from './message';
-import {
-  ARCHIVE_OPEN,
-  CLOCKWISE,
-  ONE_KIND_ONLY,
-  ONLY_OWNERS,
-  OTHER_LANGUAGE,
-  SPLIT_IS_LAST,
-  STAMP_SETTINGS,
-} from './notes';
-import { FROM_WHAT, PAGES_OF_WHAT, PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
+import * as notes from './notes';
+import * as questions from './questions';
+import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
-import { isSpared, saidWith } from './reading/spared';
-import { isSecret } from './reading/terms';
-import type { Term } from './reading/terms';
-import { LOCKS, STEP_ROWS, rowOf } from './steps';
+import { cutsIn } from './reading/page-numbers';
+import { PERSONAL } from './reading/personal-data';
+import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
+import { EVERY_FILE, textOn } from './topics';
+import type { StepRow, Values } from './steps';
 
+/** "Mrs. Field" may stand without it elsewhere. */
+const HONORIFIC = /^(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? /;
+const REDACT = 'redact-pdf';
+const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
+const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image'], LOCKS];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
+const RIGHTS = ['print', 'copy', 'modify', 'annotate', 'form', 'assemble'];
 
 /** "Page 2 of every file", "the first page from all letters" */
 const OF_EACH = new RegExp(
@@ -32,160 +34,255 @@ const OF_EACH = new RegExp(
 );
 const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
-const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
-const [TO_FRONT, TO_END] = [/\b(?:first|start|beginning|front|top)\b/i, /\b(?:last|end)\b/i];
+const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b/i;
+/** "Under 5 MB" */
+const LIMIT = /\d ?[kmg]b\b/i;
+/** "There are Italian letters as well", beside a step that takes one language. */
+export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
-const WRITER = /\b(?:authors?|names?|who|wrote|written|made|by|creator)\b/i;
+/** "Only the letters, not the fee notes", "one for each creditor", "sorted by year" */
+const PARTLY = /\bonly the\b|\bnot the\b|\bwithout the\b|\bexcept\b/i;
+const BY_GROUP = /\b(?:per|(?:for|of|behind|to|with) (?:each|every))\b(?! (?:file|page)s?\b)/i;
+const IN_ORDER = /\b(?:sort\w*|order|alphabetical\w*|(?:by|after) (?:the )?(?:year|date|name|number)s?)\b/i;
 
 /** Changes the steps as a message says. */
 export class Editor {
-  readonly changes: Changes;
-  /** The steps that it wants to be there, in the order in which they do their work. */
-  readonly #wanted: readonly string[];
+  readonly told: string[] = [];
+  question: QuestionRow | undefined;
+  /** How likely it is that all values were read as they were meant. */
+  chance = 1;
+  /** What the steps have taken of the text. */
+  readonly used: Found[] = [];
+  /** Steps that this message gives something to. */
+  readonly #touched = new Set<string>();
 
   constructor(
     private readonly draft: Draft,
-    private readonly message: Message,
-  ) {
-    this.changes = new Changes(draft);
+    private message: Message,
+  ) {}
+
+  /** Goes on with what somebody said to the steps as they would be, and leaves the last word to them. */
+  change(message: Message): void {
+    this.message = message;
+    this.carryOut();
+    this.chance = 0;
+  }
+
+  carryOut(): void {
+    if (!placesIn(this.message.text, this.draft)) for (const id of stepsTo('remove', this.message)) this.#drop(id);
+    for (const id of this.#wanted()) {
+      if (id === REDACT) this.#hide();
+      else this.#give(id);
+    }
+    this.#askForFiles();
+    this.#check();
+  }
+
+  /** The steps that shall be there, in the order in which they do their work. */
+  #wanted(): string[] {
+    const { message } = this;
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)];
-    // Nobody makes PDFs of Word files to make Word files of them.
-    // "They lock it with Elm#4, remove that": one password opens or locks, but not both.
-    const pairs = message.terms.filter(isSecret).length === 1 ? [RETURNS, LOCKS] : [RETURNS];
+    // Few make PDFs of Word files to make Word files of them, or lock what they want to be open.
     const isBack = (id: string): boolean =>
-      pairs.some(
+      (RETURNS.includes(id) || chanceToStay(message, id) < CERTAIN) &&
+      BACK.some(
         (pair) =>
           pair.includes(id) &&
           pair.every((each) => wanted.includes(each) && chanceToStay(message, each) >= chanceToStay(message, id)),
       );
-    this.changes.isUnsure = LOCKS.some(isBack);
-    this.#wanted = STEP_ROWS.flatMap(({ id }) => (wanted.includes(id) && !isBack(id) ? id : []));
+    return STEP_ROWS.flatMap(({ id }) => (wanted.includes(id) && !isBack(id) ? id : []));
   }
 
-  /** Answers the values that no step has taken. */
-  carryOut(): readonly Term[] {
-    const { changes, message } = this;
-    if (!this.#editByPlace()) for (const id of stepsTo('remove', message)) changes.drop(id);
-    for (const id of this.#wanted) if (id !== 'redact-pdf') this.#give(id);
-    if (this.#wanted.includes('redact-pdf')) hide(message, changes);
-    this.#askForFiles();
-    this.#check();
-    return message.terms.filter((term) => !changes.used.has(term));
-  }
+  #stands = (id: string): boolean => this.draft.indexOf(id) !== -1;
 
-  /** "Take step 2 out", "step 3 should be first" */
-  #editByPlace(): boolean {
-    const { changes, draft, message } = this;
-    const terms = message.terms.filter(({ kind }) => kind === 'step');
-    const places = terms
-      .flatMap(({ value }) => value.split(',').map(Number))
-      .map((place) => (place === -1 ? draft.length - 1 : place));
-    const [one] = places;
-    if (one === undefined) return false;
-    for (const term of terms) changes.used.add(term);
-    if (REMOVES.test(message.text)) draft.remove(...places);
-    else if (TO_FRONT.test(message.text)) draft.move(one, 0);
-    else if (TO_END.test(message.text)) draft.move(one, draft.length);
-    return true;
+  #drop(id: string): void {
+    const at = this.draft.indexOf(id);
+    if (at !== -1) this.draft.remove(at);
   }
 
   /** Adds a step, or changes the one that stands, with the values that are for it. */
   #give(id: string): void {
-    const { changes, draft, message } = this;
+    const { draft } = this;
     const row = rowOf(id);
     if (!row) return;
     if (!draft.blockOf(id)) {
-      changes.told.push(`This version has no step that ${row.does}.`);
+      this.told.push(`This version has no step that ${row.does}.`);
       return;
     }
-    const own = message.terms.filter((term) => row.takes?.[term.kind] !== undefined && this.#isFor(id, term));
-    // "They are on page 4 now, 2 can stay"
-    const spared = id === 'delete-pages' ? own.filter((term) => isSpared(term, message.text)) : [];
-    if (id === 'set-pdf-properties' && own.length === 0) this.#takeOnlyName(own);
-    const at = draft.indexOf(id);
-    const kept = at === -1 && spared.length === own.length ? [] : spared;
-    const terms = own.filter((term) => !kept.includes(term));
-    const choice = row.chooses && choiceIn(message, id, row.chooses);
-    const values = {
-      ...changes.valuesFor(row, terms, message),
-      ...(row.chooses && choice && { [row.chooses]: choice }),
+    const values = this.#valuesFor(row);
+    // Read as English, such papers would only seem searchable.
+    if (values['language'] === '' && !this.#stands(id)) return;
+    const blocker = this.#stands(id) ? undefined : draft.blockerOf(id);
+    if (blocker) {
+      const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
+      this.told.push(`“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`);
+      this.chance = 0;
+      return;
+    }
+    this.#touched.add(id);
+    if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
+    // Each page takes a step of its own.
+    const { page_index: pages = '', ...others } = values;
+    for (const [index, page] of pages.split(',').entries()) {
+      const own = page ? { ...others, page_index: page } : others;
+      const at = draft.indexOf(id);
+      if (at === -1) draft.add(id, { ...row.usual, ...own });
+      else if (index === 0) draft.update(at, own);
+      else draft.add(id, { ...draft.valuesAt(at), ...own }, at + 1);
+    }
+  }
+
+  /** What the message gives to a step's settings. */
+  #valuesFor(row: StepRow): Values {
+    const { draft, message, told } = this;
+    const { text } = message;
+    const target = FINDERS.includes(row.id) ? REDACT : row.id;
+    const { found: read, chance } = valuesFor(row.id, text, message.standing);
+    const found = withPhrases(read, text);
+    this.chance *= chance;
+    this.used.push(...found);
+    const standing = draft.valuesAt(draft.indexOf(row.id));
+    const manner = {
+      isInstead: chanceOf(message, `${target} instead`) > LIKELY,
+      isTogether: chanceOf(message, `${row.id} together`) > LIKELY,
     };
-    if (at === -1) changes.insert(id, { ...row.usual, ...values });
-    else changes.grow(at, values, message);
-    spare(kept, message.text, changes);
-    if (at === -1 && id === 'rotate-pdf' && !choice) changes.told.push(CLOCKWISE);
+    const cuts = row.id === 'split-pdf' ? cutsIn(text) : undefined;
+    if (cuts?.length === 0) this.question ??= questions.HOW_MANY_PAGES;
+    const values: Record<string, string> = cuts
+      ? { pageIndices: cuts.join('|') }
+      : { ...settingsFrom(row, found, standing, manner) };
+    const pages = found.filter(({ slot }) => slot.kind === 'pages');
+    const given = pages.filter(({ slot }) => !slot.isGone);
+    if (given.length > 0 && given.every(({ values }) => values.includes('-1')))
+      this.question ??= questions.WHICH_NUMBER;
+    if (given.length > 0 && LAST_PAGE.test(text)) this.chance = 0;
+    // "Our logo, but not on page 1": the others have to be named.
+    if (pages.length > 0 && given.length === 0 && Object.values(standing).join('') === '')
+      this.question ??= questions.OTHER_PAGES;
+    for (const [setting, value] of Object.entries(values)) {
+      const kind = row.takes?.[setting];
+      const isSecond = (kind === 'language' || kind === 'level') && standing[setting] && MORE.test(text);
+      if (isSecond) this.chance = 0;
+      if (isSecond && kind === 'language') told.push(notes.ONE_LANGUAGE);
+      if (kind === 'language' && value === '') told.push(notes.OTHER_LANGUAGE);
+      if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
+    }
+    const choice = row.chooses ? this.#choose(`${row.id} ${row.chooses}`) : { value: '', chance: 1 };
+    if (row.id === 'rotate-pdf' && choice.chance < SURE) this.question ??= questions.WHICH_WAY;
+    return {
+      ...values,
+      ...(row.chooses && choice.value && choice.chance > LIKELY && { [row.chooses]: choice.value }),
+      ...(row.id === 'protect-pdf' && this.#rights()),
+    };
   }
 
-  /** "We are called Maison Orlane now": the only name or quoted text must be what the properties shall say. */
-  #takeOnlyName(own: Term[]): void {
-    const { changes, message } = this;
-    const [only, ...others] = message.terms.filter(({ kind }) => kind === 'name' || kind === 'text');
-    if (!only || others.length > 0) return;
-    own.push({ ...only, kind: WRITER.test(message.text) ? 'author' : 'title', isGuess: true });
-    changes.used.add(only);
+  /** The value of a setting that people choose in many words: which way pages are turned. */
+  #choose(setting: string): Chosen {
+    const { picked, text, standing } = this.message;
+    const label = picked.find((each) => each.startsWith(`${setting}=`));
+    return label ? { value: label.slice(setting.length + 1), chance: 1 } : choiceIn(setting, text, standing);
   }
 
-  /** Of several steps that could take a value, the one that the words around it speak of. */
-  #isFor(id: string, term: Term): boolean {
-    const rivals = this.#wanted.filter((other) => rowOf(other)?.takes?.[term.kind] !== undefined);
-    if (rivals.length < 2) return true;
-    const near = { readings: read(saidWith(term, this.message.text), this.draft.ids) };
-    return rivals.every((other) => other === id || chanceToStay(near, other) <= chanceToStay(near, id));
+  /** What others may still do with the documents. */
+  #rights(): Values {
+    if (chanceOf(this.message, 'protect-pdf permissions') < LIKELY) return {};
+    const allowed = RIGHTS.filter((right) => chanceOf(this.message, `protect-pdf ${right}`) > LIKELY);
+    return { permissions: [...allowed, ...(allowed.includes('print') ? ['print-hq'] : [])].join(',') || 'none' };
+  }
+
+  /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
+  #hide(): void {
+    const { draft, told } = this;
+    const { value: finder, chance } = this.#choose(`${REDACT} finder`);
+    if (chance < LIKELY && !FINDERS.some(this.#stands)) {
+      this.question ??= questions.REDACT_WHAT;
+      return;
+    }
+    this.chance *= chance;
+    for (const id of FINDERS.filter((each) => finder.includes(each))) {
+      const row = rowOf(id);
+      const [list = ''] = row?.lists ?? [];
+      if (!row) continue;
+      const at = draft.indexOf(id);
+      const standing = draft.valuesAt(at)[list];
+      const { [list]: found } = this.#valuesFor(row);
+      const values = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
+      const wanted = id === DATA && at === -1 ? this.#kinds(values) : values;
+      if (id === WORDS)
+        for (const word of values)
+          if (/^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(word) && !standing?.includes(word)) told.push(notes.inFullOnly(word));
+      // "The teachers’ names can stay": nobody wants all names back, and no search tells them apart.
+      if (at !== -1 && wanted.length === 0) told.push(notes.SPARED);
+      // Where no kinds are chosen, it finds them all.
+      if (at !== -1 && (wanted.length === 0 || (id === DATA && !standing))) continue;
+      if (!this.#stands(REDACT)) draft.add(REDACT, {});
+      if (at === -1) draft.add(id, { [list]: wanted.join(',') }, draft.indexOf(REDACT));
+      else draft.update(at, { [list]: wanted.join(',') });
+      if (id === DATA) told.push(notes.MAY_MISS);
+      this.#touched.add(id);
+    }
+    if (!FINDERS.some(this.#stands)) this.question ??= questions.REDACT_WHAT;
+    if (!this.#stands(REDACT)) draft.add(REDACT, {});
+    this.#touched.add(REDACT);
+  }
+
+  /** The kinds of information that were named, or all that tells who somebody is. */
+  #kinds(named: readonly string[]): readonly string[] {
+    if (named.length > 0) return named;
+    const kinds = PERSONAL.split(',').filter((kind) => chanceOf(this.message, `${REDACT} ${kind}`) > LIKELY);
+    return kinds.length > 0 ? kinds : PERSONAL.split(',');
   }
 
   /** A workflow makes PDFs of one kind of file. */
   #askForFiles(): void {
-    const { changes, message } = this;
-    const all = MAKE_PDFS.filter(changes.stands);
-    if (all.length > 1 && all.some((id) => changes.touched.includes(id))) {
-      for (const id of all.slice(1)) changes.drop(id);
-      changes.told.push(ONE_KIND_ONLY);
-      changes.isUnsure = true;
+    const all = MAKE_PDFS.filter(this.#stands);
+    if (all.length > 1 && all.some((id) => this.#touched.has(id))) {
+      for (const id of all.slice(1)) this.#drop(id);
+      this.told.push(notes.ONE_KIND_ONLY);
+      this.chance = 0;
     }
-    if (all.length === 0 && (message.readings.get('vague-pdf') ?? 0) > LIKELY) changes.question ??= FROM_WHAT;
+    if (all.length === 0 && chanceOf(this.message, 'vague-pdf') > LIKELY) this.question ??= questions.FROM_WHAT;
   }
 
   /** What is missing, and what doesn't go together. */
   #check(): void {
-    const { changes, draft, message } = this;
-    const { touched, gives, stands, told } = changes;
-    if (touched.includes('ocr-pdf') && message.terms.some(({ kind, value }) => kind === 'language' && value === '')) {
-      if (draft.isNew('ocr-pdf')) changes.drop('ocr-pdf');
-      told.push(OTHER_LANGUAGE);
+    const { draft, message, told } = this;
+    const isLocking = this.#touched.has('protect-pdf');
+    const isLimited = isLocking && chanceOf(message, 'protect-pdf permissions') > LIKELY;
+    if (isLimited && !draft.valuesAt(draft.indexOf('protect-pdf'))['ownerPassword']) told.push(notes.ONLY_OWNERS);
+    if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
+      this.question ??= questions.ARCHIVE_OR_LOCK;
+      this.#drop(message.picked.includes('add protect-pdf') ? 'pdf-to-pdfa' : 'protect-pdf');
     }
-    const isOpen = !draft.valuesAt(draft.indexOf('protect-pdf'))['ownerPassword'];
-    if (gives('protect-pdf', 'permissions') && gives('protect-pdf', 'userPassword') && isOpen)
-      changes.question ??= WHO_NEEDS_PASSWORD;
-    const isArchive = ['protect-pdf', 'pdf-to-pdfa'].every(stands);
-    if (isArchive && (touched.includes('protect-pdf') || touched.includes('pdf-to-pdfa'))) {
-      told.push(ARCHIVE_OPEN);
-      changes.isUnsure = true;
+    if (this.#touched.has('merge-pdfs')) {
+      // A merged file holds all that the folder has, in the order of the names.
+      if (PARTLY.test(message.text)) told.push(EVERY_FILE);
+      if (BY_GROUP.test(message.text)) told.push(textOn('groups'));
+      if (IN_ORDER.test(message.text)) told.push(textOn('How are files merged?'));
+      if ([PARTLY, BY_GROUP].some((says) => says.test(message.text))) this.chance = 0;
     }
-    // Without that password, the documents allow everything.
-    if (gives('protect-pdf', 'permissions') && isOpen && !changes.question) told.push(ONLY_OWNERS);
-    if (touched.includes('watermark-pdf') && stands('watermark-pdf')) told.push(STAMP_SETTINGS);
-    if (message.terms.some((term) => isSecret(term) && !term.isGuess && !changes.used.has(term)))
-      changes.question ??= PASSWORD_FOR_WHAT;
+    if (this.#touched.has('watermark-pdf')) told.push(notes.STAMP_SETTINGS);
+    if (this.#touched.has('optimize-pdf') && LIMIT.test(message.text)) told.push(notes.NO_LIMIT);
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
-      if (!touched.includes(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
-      if (draft.isNew(id)) changes.question ??= WHICH_PAGES;
-      changes.drop(id);
+      if (!this.#touched.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
+      this.question ??= questions.WHICH_PAGES;
+      this.#drop(id);
     }
     this.#placeBesideMerge();
   }
 
   /** Page 2 of each file is gone only if that is done before they are merged. */
   #placeBesideMerge(): void {
-    const { changes, draft, message } = this;
+    const { draft, message } = this;
     const behind = draft.newBehindMerge;
     if (behind.length === 0 || OF_MERGED.test(message.text)) return;
     const isOfEach = OF_EACH.test(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0;
-    if (!isOfEach) changes.question ??= PAGES_OF_WHAT;
+    if (!isOfEach) this.question ??= questions.PAGES_OF_WHAT;
     else for (const at of behind) draft.move(at, draft.indexOf('merge-pdfs'));
     if (OF_EACH.test(message.text) && draft.newBehindMerge.length > 0) {
-      changes.told.push(SPLIT_IS_LAST);
-      changes.drop('split-pdf');
+      this.told.push(notes.SPLIT_IS_LAST);
+      this.#drop('split-pdf');
     }
   }
 }

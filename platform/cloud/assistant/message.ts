@@ -1,19 +1,22 @@
 import { DOUBTFUL, LIKELY } from './certainty';
 import type { Readings } from './meaning/reader';
-import type { Term } from './reading/terms';
+import type { Standing } from './meaning/standing';
 
 /** What was read in a message. */
 export interface Message {
   readonly text: string;
   /** Questions that it answers already. */
   readonly settled: readonly string[];
-  readonly terms: readonly Term[];
   readonly readings: Readings;
+  /** What was picked instead of typed, by the labels of the examples. */
+  readonly picked: readonly string[];
+  /** What stood when it was written. */
+  readonly standing: Standing;
 }
 
 type Deed = 'add' | 'change' | 'remove';
 
-const chanceOf = ({ readings }: Pick<Message, 'readings'>, label: string): number => readings.get(label) ?? 0;
+export const chanceOf = ({ readings }: Pick<Message, 'readings'>, label: string): number => readings.get(label) ?? 0;
 
 /** How likely it is that a step is spoken of as one that shall be there. */
 export const chanceToStay = (message: Pick<Message, 'readings'>, id: string): number =>
@@ -29,9 +32,3 @@ export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[
     const other = deed === 'remove' ? chanceToStay(message, id) : chanceOf(message, `remove ${id}`);
     return own === deed && chance > leastFor(deed, id) && chance >= other ? id : [];
   });
-
-/** The value of a setting that people choose in many words, such as which way pages are turned. */
-export function choiceIn({ readings }: Pick<Message, 'readings'>, id: string, setting: string): string | undefined {
-  const [best] = [...readings].filter(([label]) => label.startsWith(`${id} ${setting}=`)).sort((a, b) => b[1] - a[1]);
-  return best && best[1] > LIKELY ? best[0].replace(/^.*=/, '') : undefined;
-}

@@ -13,8 +13,6 @@ export const ONE_LANGUAGE =
 export const CLOCKWISE = 'They turn a quarter clockwise: say “to the left” if that is the wrong way.';
 export const ONE_KIND_ONLY =
   'A workflow makes PDFs of one kind of file only: convert the others in a run of their own, and put those PDFs into the folder.';
-export const ARCHIVE_OPEN =
-  'An archive file (PDF/A) allows no password, and archives refuse locked files: it can only be one of both.';
 export const STAMP_SETTINGS =
   'A watermark is a picture, not text. Its place, size and transparency are set in the step as well.';
 export const SPLIT_IS_LAST =

@@ -1,27 +1,21 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import { LIKELY, POSSIBLE, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import { Editor } from './editor';
 import { isForeign } from './meaning/everyday';
-import { isDeed, read } from './meaning/reader';
+import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
+import { isDeed } from './meaning/sides';
 import { chanceToStay } from './message';
 import type { Message } from './message';
-import { DO_THAT, WHAT } from './questions';
+import { WHAT, doThat, plain } from './questions';
 import type { Asked } from './questions';
-import { withoutSecrets } from './reading/secrets';
-import { isSecret, termsIn } from './reading/terms';
-import type { Term } from './reading/terms';
 import { isCertain, isGuarded } from './safeguards';
 import { answersBeside, isTopic, tell } from './telling';
 import type { Plan } from './telling';
-import { EVERY_FILE } from './topics';
+import { EVERY_FILE, textOn } from './topics';
 import { withMemory } from './undo';
-
-/** Nobody types these by the way: what no step has taken of them wasn’t understood. */
-const isTyped = (term: Term): boolean =>
-  isSecret(term) || ['author', 'keywords', 'pages', 'subject', 'title'].includes(term.kind);
 
 /** How likely it is that every deed was read as it was meant, and none was missed. */
 const chanceOfAll = ({ readings }: Message): number =>
@@ -33,19 +27,26 @@ const chanceOfAll = ({ readings }: Message): number =>
 /** "Half of them are upside down": no step can tell files apart. */
 const PARTLY =
   /\b(?:half|some|a few|most|several|three|two) of (?!each)\b|\bonly (?:the|those) \w+ (?:about|from|of|with)\b/i;
+/** "Whenever a scan arrives": that is switched on beside the steps. */
+const BY_ITSELF = /\b(?:whenever|automatically|as soon as|by itself|(?:each|every) time)\b/i;
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
 /** A question changes nothing that stands, whether or not it has its sign. */
 const isQuestion = (text: string): boolean =>
   /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who)\b/i.test(text) && !POLITE.test(text);
 
-/** What else may have been meant. */
-function perhapsAlso({ readings }: Message, draft: Draft): string[] {
-  const more = [...readings].flatMap(([label, chance]) =>
-    label.startsWith('add ') && chance > DOUBTFUL && chance <= LIKELY ? `“${draft.nameOf(label.slice(4))}”` : [],
-  );
-  return more.length > 0 ? [`If you also want ${more.join(' or ')}, tell me.`] : [];
-}
+/** Steps that may have been meant as well. */
+const perhapsAlso = ({ readings }: Message): string[] =>
+  [...readings]
+    .filter(([label, chance]) => label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY)
+    .sort((a, b) => b[1] - a[1])
+    .slice(0, 2)
+    .map(([label]) => label);
+
+const asNote = (labels: readonly string[], draft: Draft): string[] =>
+  labels.length > 0
+    ? [`If you also want ${labels.map((label) => `“${draft.nameOf(label.slice(4))}”`).join(' or ')}, tell me.`]
+    : [];
 
 /** What was picked needs no reading. */
 const readingsOf = ({ text, picked, left }: Asked, standing: readonly string[]): Readings =>
@@ -61,15 +62,24 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const draft = new Draft(request, text);
   const readings = readingsOf(asked, draft.ids);
-  const known = draft.knownBeside((id) => chanceToStay({ readings }, id) > LIKELY);
-  const message: Message = { text, settled, terms: termsIn(text, known), readings };
+  const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
   if (isTopic(text)) return tell(message, draft, request);
-  if (commandsIn(message).includes('new')) draft.startNew();
+  const commands = commandsIn(message);
+  if (commands.includes('new')) draft.startNew();
+  else if (commands.includes('clear')) draft.remove(...draft.ids.keys());
   const editor = new Editor(draft, message);
-  const left = editor.carryOut().filter(isTyped);
-  const { told, question, isUnsure } = editor.changes;
+  editor.carryOut();
+  if (asked.change !== undefined) {
+    // What was offered counts as if it stood.
+    const change = plain(asked.change);
+    const second = { ...message, ...change, readings: read(change.text, draft.ids), standing: draft.standing };
+    if (![...second.readings].some(([label, each]) => isDeed(label) && each > LIKELY)) return planFor(change, request);
+    editor.change(second);
+  }
+  const { told, question } = editor;
   const isPartly = PARTLY.test(text) && draft.calls.length > 0;
   if (isPartly) told.push(EVERY_FILE);
+  if (BY_ITSELF.test(text) && draft.calls.length > 0) told.push(textOn('Can it run by itself?'));
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
@@ -78,8 +88,6 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (isAgreed && calls.length > 0) return { calls, notes: [] };
   if (calls.length + notes.length === 0) return tell(message, draft, request);
   notes.push(...answersBeside(message, draft, request).filter((answer) => !notes.includes(answer)));
-  const doubts = left.map((term) => `“${withoutSecrets(text.slice(term.start, term.end))}”`);
-  if (doubts.length > 0) notes.push(`I didn’t understand ${doubts.join(' and ')}.`);
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // A first workflow that takes nothing away is soon changed.
   const isHarmless = draft.lengthBefore === 0 && !draft.ids.some(isGuarded);
@@ -88,12 +96,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const chance = onlyAdds
     ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
     : chanceOfAll(message);
-  const isDoubtful = isUnsure || isPartly || doubts.length > 0 || (draft.lengthBefore > 0 && isQuestion(text));
+  const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
   const isSure = settled.length > 0 || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
-  if (isSure && isHarmless) notes.push(...perhapsAlso(message, draft));
-  return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message)))
-    ? { calls, notes }
+  const more = perhapsAlso(message);
+  return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message, editor)))
+    ? { calls, notes: [...notes, ...asNote(more, draft)] }
     : deeds.length > 0
-      ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
+      ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: doThat(more) }
       : { calls, notes };
 }

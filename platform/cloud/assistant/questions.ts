@@ -29,8 +29,8 @@ const SEARCHABLE = option('Make text searchable', 'add ocr-pdf');
 const SMALLER = option('Make files smaller', 'add optimize-pdf');
 const ONE_FILE = option('Put everything into one file', 'add merge-pdfs');
 const PASSWORD = option('Lock them with a password', 'add protect-pdf');
-const PERSONAL = ['add redact-pdf', 'redact-pdf extract-pii'];
-const CERTAIN = ['add redact-pdf', 'redact-pdf extract-text-bounding-boxes'];
+const PERSONAL = ['add redact-pdf', 'redact-pdf finder=extract-pii'];
+const CERTAIN = ['add redact-pdf', 'redact-pdf finder=extract-text-bounding-boxes'];
 
 export const REDACT_WHAT = ask(
   'What should be blacked out?',
@@ -65,6 +65,17 @@ export const WHICH_NUMBER: QuestionRow = {
   ),
   typed: 'pages #',
 };
+export const WHICH_WAY = ask(
+  'Which way shall they turn?',
+  option('A quarter to the right', 'rotate-pdf amount=90'),
+  option('A quarter to the left', 'rotate-pdf amount=270'),
+  option('Upside down', 'rotate-pdf amount=180'),
+);
+export const ARCHIVE_OR_LOCK = ask(
+  'An archive file (PDF/A) allows no password: it can only be one of both. Which one?',
+  option('An archive file', 'add pdf-to-pdfa'),
+  option('A locked file', 'add protect-pdf'),
+);
 /** Behind Merge, page 2 is another one than before it. */
 export const PAGES_OF_WHAT = ask(
   'Are these the pages of each file, or of the merged one?',
@@ -75,16 +86,6 @@ export const HOW_MANY_PAGES: QuestionRow = {
   ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => words(each))),
   typed: '# pages',
 };
-export const PASSWORD_FOR_WHAT = ask(
-  'What is that password for?',
-  option('They have it already: open them with it', 'add unprotect-pdf'),
-  option('Lock the results with it', 'add protect-pdf'),
-);
-export const WHO_NEEDS_PASSWORD = ask(
-  'Who needs that password?',
-  words('Everybody who opens the files', ''),
-  words('Only who may do more than others', 'everybody may open them'),
-);
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
   ...ask(
@@ -114,7 +115,7 @@ const REMOVAL = 'Take out “';
 export const removalOf = (id: string, draft: Draft): string => `${REMOVAL}${draft.nameOf(id)}”`;
 /** What a few words may ask for. */
 const WHICH = ask(
-  'Do you mean one of these?',
+  'Do you mean any of these? Pick all that fit.',
   ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD],
   option('Black something out', 'add redact-pdf'),
   option('Black out other things', 'change redact-pdf'),
@@ -144,18 +145,26 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
       ? [option(removalOf(id, draft))]
       : WHICH.options.filter(({ means }) => means[0] === label);
   });
-  return options.length > 0 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : undefined;
+  return options.length > 0 ? { ...WHICH, multiple: true, options: [...options.slice(0, 4), OTHER] } : undefined;
 }
 
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, OTHER_PAGES, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
+  ...[WHICH_WAY, OTHER_PAGES, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
 ];
 
 const NOT_NOW = option('Not now');
 /** Offers what a doubtful request seems to ask for. */
-export const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
+const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
+const AND_ALSO = 'Do that, and ';
+const asPart = (label: string): string => label.charAt(0).toLowerCase() + label.slice(1);
+/** The same, with what may have been meant as well. */
+export const doThat = (labels: readonly string[]): QuestionRow => {
+  const more = WHICH.options.filter(({ means }) => labels.includes(means[0] ?? ''));
+  const [yes = NOT_NOW, no = NOT_NOW] = DO_THAT.options;
+  return { ...DO_THAT, options: [yes, ...more.map(({ label }) => option(AND_ALSO + asPart(label))), no] };
+};
 export const FIX_LOCKED = ask('Shall I add it?', option('Add Unprotect PDF', 'add unprotect-pdf'), NOT_NOW);
 const convertFirst = (step: string, files: string): QuestionRow =>
   ask(
@@ -189,6 +198,8 @@ export interface Asked {
   /** What was picked, and what was left: no words have to be read for that. */
   readonly picked: readonly string[];
   readonly left: readonly string[];
+  /** What they said to an offer instead of yes or no: "without the logo". */
+  readonly change?: string;
 }
 
 /** "Word -> PDF" is one to the other. */
@@ -222,9 +233,12 @@ export function withAnswer(wish: Asked, question: unknown, answers: readonly str
   }
   if (first === NOT_NOW.label || NO.test(first)) return plain('');
   const [offer = NOT_NOW] = options;
+  const also = WHICH.options.find(({ label }) => first === AND_ALSO + asPart(label));
+  if (also) return { ...wish, isAgreed: true, picked: [...wish.picked, ...also.means] };
   const offered = question === DO_THAT.question ? wish : plain(offer.says, true, offer.means);
   if (first === offer.label) return { ...offered, isAgreed: true };
   const more = YES.exec(first)?.groups?.['more'];
-  if (more === undefined) return plain(chosen[0]?.says ?? first);
+  if (more === undefined)
+    return question === DO_THAT.question ? { ...wish, change: first } : plain(chosen[0]?.says ?? first);
   return { ...offered, text: [offered.text, more].filter(Boolean).join('. '), isAgreed: more === '' };
 }

@@ -76,7 +76,11 @@ it.each([
   [CUT, 'buying prices are on p. 4 and 5 now, 1 and 2 can stay', 'delete-pages pageIndices=3,4, merge-pdfs'],
   ['watermark-pdf pageIndices=0,1,2', 'not on the first page please', 'watermark-pdf pageIndices=1,2'],
   ['split-pdf pageIndices=0|1|2', '1 and 2 belong together', 'split-pdf pageIndices=0,1|2'],
-  ['', 'everyone can open and print but nobody fiddles with the figures', 'protect-pdf permissions=print,print-hq'],
+  [
+    '',
+    'everyone can open and print but nobody fiddles with the figures',
+    'protect-pdf permissions=print,copy,print-hq',
+  ],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [CUT, 'page 1 has the map on it, keep that', 'delete-pages pageIndices=1, merge-pdfs'],

@@ -1,12 +1,12 @@
-import { CERTAIN, LIKELY, SURE } from './certainty';
+import { CERTAIN, LIKELY, NEARLY, SURE } from './certainty';
 import type { Call } from './draft';
 import { chanceToStay } from './message';
 import type { Message } from './message';
-import { MORE } from './editing/settings';
+import { MORE } from './editor';
+import type { Editor } from './editor';
 import { hasSecretLeft } from './reading/secrets';
 import { PERSONAL } from './reading/personal-data';
-import { isSecret } from './reading/terms';
-import { FINDERS, rowOf } from './steps';
+import { FINDERS } from './steps';
 
 const HIDING = ['redact-pdf', ...FINDERS];
 const GUARDED = ['delete-pages', 'split-pdf', 'protect-pdf', 'unprotect-pdf', ...HIDING];
@@ -17,19 +17,9 @@ export const isGuarded = (id: string): boolean => GUARDED.includes(id);
 const RESTRICTS =
   /\b(?:not|never|nobody|no one|without|no need|keep|stays?|except|unless|apart from|other than)\b|n['’]t\b/i;
 
-/** Passwords were typed as a whole, only one for each purpose, and nothing else looks like one. */
-function hasPlainPasswords({ text, terms }: Message): boolean {
-  const typed = terms.filter(isSecret);
-  return (
-    typed.every(({ value, isGuess }) => value !== '' && !isGuess) &&
-    new Set(typed.map(({ kind }) => kind)).size === typed.length &&
-    !hasSecretLeft(text, terms)
-  );
-}
-
 /** Whether a call may be made before the person has seen what it comes to. */
-export function isCertain({ name, step = name }: Call, message: Message): boolean {
-  const { readings, terms, text } = message;
+export function isCertain({ name, step = name }: Call, message: Message, { chance, used }: Editor): boolean {
+  const { readings, text } = message;
   const isAsked = /\?/.test(text);
   // "As PDF too" wants both.
   if (name === 'remove_step' && (isAsked || MORE.test(text))) return false;
@@ -40,10 +30,10 @@ export function isCertain({ name, step = name }: Call, message: Message): boolea
   if (isAsked || RESTRICTS.test(text)) return false;
   // Nobody sees what a search leaves out, unless all personal information is meant.
   if (HIDING.includes(step))
-    return terms.some(({ value }) => value === PERSONAL.value) && chanceToStay(message, 'redact-pdf') > CERTAIN;
+    return used.some(({ values }) => values.join() === PERSONAL) && chanceToStay(message, 'redact-pdf') > CERTAIN;
   if (name === 'remove_step') return (readings.get(`remove ${step}`) ?? 0) > CERTAIN;
   // Whoever types a password or pages means to use them.
-  const isTyped = terms.some(({ kind }) => rowOf(step)?.takes?.[kind] !== undefined);
+  const isTyped = used.some(({ slot }) => slot.name.startsWith(`${step} `));
   const needed = isTyped && name === 'add_step' ? SURE : CERTAIN;
-  return hasPlainPasswords(message) && chanceToStay(message, step) > needed;
+  return chance > NEARLY && !hasSecretLeft(text, used) && chanceToStay(message, step) > needed;
 }

@@ -1,4 +1,4 @@
-import type { TermKind } from './reading/terms';
+import type { ValueKind } from './reading/candidates';
 
 /** A step's settings, as its block names them. All values are text. */
 export type Values = Readonly<Record<string, string>>;
@@ -13,8 +13,8 @@ export interface StepRow {
   readonly does: string;
   /** Which settings are chosen in so many words that they are learned: which way pages are turned. */
   readonly chooses?: string;
-  /** Which setting a value is for. */
-  readonly takes?: Readonly<Partial<Record<TermKind, string>>>;
+  /** Settings whose values are typed, and what kind of value each takes. */
+  readonly takes?: Readonly<Record<string, ValueKind>>;
   /** Settings of a new step, where the block's own would surprise; what a wish names counts more. */
   readonly usual?: Values;
   /** Settings that are lists: they grow when somebody names more. */
@@ -32,7 +32,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     isLocal: true,
-    takes: { key: 'password', secret: 'password' },
+    takes: { password: 'code' },
   },
   {
     id: 'office-to-pdf',
@@ -51,14 +51,15 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'turns the pages',
     chooses: 'amount',
     isLocal: true,
-    takes: { pages: 'page_index' },
+    takes: { page_index: 'pages' },
+    lists: ['page_index'],
   },
   {
     id: 'delete-pages',
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
     isLocal: true,
-    takes: { pages: 'pageIndices' },
+    takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
   },
   {
@@ -80,13 +81,14 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'set-pdf-properties',
     title: 'Set properties',
     does: 'writes title, author, subject and keywords into the file',
-    takes: { title: 'title', author: 'author', subject: 'subject', keywords: 'keywords' },
+    takes: { title: 'phrase', author: 'phrase', subject: 'phrase', keywords: 'phrase' },
+    lists: ['keywords'],
   },
   {
     id: 'extract-pii',
     title: '',
     does: 'finds the personal information',
-    takes: { data: 'piiTypes' },
+    takes: { piiTypes: 'data' },
     lists: ['piiTypes'],
     readsText: true,
   },
@@ -94,7 +96,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-text-bounding-boxes',
     title: '',
     does: 'finds the words to black out',
-    takes: { words: 'texts', name: 'texts', text: 'texts' },
+    takes: { texts: 'phrase' },
     lists: ['texts'],
     readsText: true,
   },
@@ -109,7 +111,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Add watermark',
     does: 'puts an image on the pages',
     isLocal: true,
-    takes: { pages: 'pageIndices' },
+    takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
   },
   {
@@ -123,21 +125,20 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Compress',
     does: 'makes the files smaller',
     chooses: 'profile',
-    takes: { limit: '' },
     usual: { profile: 'minimal-file-size' },
   },
   {
     id: 'pdf-to-pdfa',
     title: 'Archive',
     does: 'makes PDF/A files, which stay readable for decades',
-    takes: { conformance: 'conformance', level: 'conformance' },
+    takes: { conformance: 'level' },
   },
   {
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
     isLocal: true,
-    takes: { secret: 'userPassword', master: 'ownerPassword', rights: 'permissions' },
+    takes: { userPassword: 'code', ownerPassword: 'code' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
     usual: { permissions: '' },
   },
@@ -146,7 +147,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Split',
     does: 'makes new files of the pages that you name',
     isLocal: true,
-    takes: { pages: 'pageIndices', cut: 'pageIndices' },
+    takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
   },
   {
@@ -161,7 +162,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Convert to images',
     does: 'makes an image of each page',
     chooses: 'to',
-    takes: { pages: 'pageRange' },
+    takes: { pageRange: 'pages' },
     lists: ['pageRange'],
   },
 ];
@@ -171,6 +172,5 @@ export const rowOf = (id: string): StepRow | undefined => STEP_ROWS.find((row) =
 /** What finds the places that Redact blacks out. */
 export const FINDERS: readonly string[] = ['extract-pii', 'extract-text-bounding-boxes'];
 
-/** What sets passwords, and what asks for pages. */
+/** What puts passwords on, or takes them off. */
 export const LOCKS: readonly string[] = ['protect-pdf', 'unprotect-pdf'];
-export const PAGED: readonly string[] = ['delete-pages', 'rotate-pdf', 'split-pdf'];

@@ -1,9 +1,9 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
-import { isDeed } from './meaning/reader';
+import { isDeed } from './meaning/sides';
 import { FROM_WHAT, HOW_KEPT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import { rowOf } from './steps';
@@ -70,9 +70,6 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
   'vague-secret': HOW_KEPT,
   'vague-convert': INTO_WHAT,
 };
-
-/** Less likely readings aren’t worth a choice. */
-const POSSIBLE = 0.1;
 
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? {

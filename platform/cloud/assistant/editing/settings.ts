@@ -1,83 +1,77 @@
-import { ALL_RIGHTS } from '../reading/rights';
-import type { Term } from '../reading/terms';
-import { FINDERS } from '../steps';
+import type { Found } from '../meaning/places';
+import { isException, isRange, pagesBetween, pagesIn, rangesOf } from '../reading/page-numbers';
 import type { StepRow, Values } from '../steps';
 
-/** Adds to what was said, or to what is there. */
-export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
-/** "Also the dates" adds to a list, "only the dates" replaces it. */
-const INSTEAD =
-  /^no i\b|(?<!\bnot )\b(?:only|just|instead|rather|wrong|mean|meant|sorry|typo|enough|not (?:page )?\d+)\b/;
-/** "1 and 2 belong together": they make one file. */
-const TOGETHER = /\btogether\b/i;
 /** Between the parts of a list; several pages make one file. */
-export const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
-/** A setting that is empty on purpose. */
-export const NONE = 'none';
+const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
 
-/** A value as the step's setting has it. */
-export function settingOf(
-  { id }: StepRow,
-  { kind, value }: Term,
-  { text }: { readonly text: string },
-  standing: string | undefined,
-): string {
-  if (kind === 'rights' && value.startsWith('-')) {
-    const banned = value.slice(1).split(',');
-    // A new lock allows printing, and nothing else.
-    return (
-      (standing || 'print')
-        .split(',')
-        .filter((right) => !banned.includes(right))
-        .join(',') || NONE
-    );
-  }
-  // "They must also be able to copy"
-  if (kind === 'rights' && standing && value !== NONE && !INSTEAD.test(text) && !/\bnothing\b/i.test(text))
-    return ALL_RIGHTS.filter((right) => `${standing},${value}`.split(',').includes(right)).join(',');
-  if (kind === 'cut') return value;
-  if (kind !== 'pages') return value;
-  if (id === 'split-pdf')
-    return /\b(?:together|only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
-      text,
-    )
-      ? value.replaceAll('|', ',')
-      : value;
-  if (id !== 'pdf-to-image') return value.replaceAll('|', ',');
-  const ends = value.split('|').map((group) => group.split(','));
-  return ends
-    .map((group) => [...new Set([group[0], group.at(-1)])].map((page) => Number(page) + 1).join('-'))
-    .join(', ');
+/** What is known of a change beside the values themselves. */
+export interface Manner {
+  /** The old values of a list go, unless they were named. */
+  readonly isInstead: boolean;
+  /** "1 and 2 belong together": all pages make one file. */
+  readonly isTogether: boolean;
 }
 
-/** What shall be hidden is left out again only where somebody says so. */
-const isInstead = ({ id }: StepRow, text: string): boolean =>
-  (FINDERS.includes(id) ? /\b(?:only|instead)\b/i : INSTEAD).test(text) && !MORE.test(text);
+/** Somebody changes their mind while they write. */
+const REGRET =
+  /\b(?:no,? wait|wait,? no|or no|oops|scratch that|on second thoughts?|actually,? no|sorry,? no|no,? sorry|hang on)\b/i;
 
-/** New values together with those that a step has: lists grow, unless somebody wants others instead. */
-export function grownBy(row: StepRow, standing: Values, values: Values, { text }: { readonly text: string }): Values {
-  const joint = jointOf(row);
+/** What the words between and before page numbers make of them. */
+export function withPhrases(found: readonly Found[], text: string): Found[] {
+  const all: Found[] = [];
+  // "The numbers … no wait, they need those. The birth dates then"
+  const regret = REGRET.exec(text)?.index ?? 0;
+  const isTakenBack = ({ end }: Found): boolean => end <= regret && found.some(({ start }) => start > regret);
+  for (const next of found.filter((each) => !isTakenBack(each))) {
+    const last = all.at(-1);
+    const isGone = next.slot.isGone || isException(text.slice(0, next.start));
+    const own = next.slot.kind === 'pages' ? { ...next, slot: { ...next.slot, isGone } } : next;
+    if (own.slot.kind === 'pages' && last && isRange(text.slice(last.end, next.start)))
+      all.splice(-1, 1, { ...last, values: pagesBetween(last.values, next.values), end: next.end });
+    else all.push(own);
+  }
+  return all;
+}
+
+/** A step's settings after a text has given them values, or taken some away. */
+export function settingsFrom(row: StepRow, found: readonly Found[], standing: Values, manner: Manner): Values {
+  const names = [...new Set(found.map(({ slot }) => slot.name))];
   return Object.fromEntries(
-    Object.entries(values).map(([name, value]) => {
-      const old = standing[name];
-      if (!old || !value || !row.lists?.includes(name) || isInstead(row, text)) return [name, value];
-      // "1 and 2 belong together": they leave the files that they were in.
-      const taken = row.id === 'split-pdf' && TOGETHER.test(text) ? value.split(/[|,]/) : [];
-      const others = old.split(joint).map((part) =>
-        part
-          .split(',')
-          .filter((page) => !taken.includes(page))
-          .join(),
-      );
-      if (taken.length > 0)
-        return [
-          name,
-          [value, ...others]
-            .filter(Boolean)
-            .sort((a, b) => Number.parseInt(a, 10) - Number.parseInt(b, 10))
-            .join(joint),
-        ];
-      return [name, [...new Set([...old.split(joint), ...value.split(joint)])].join(joint)];
+    names.map((name) => {
+      const setting = name.slice(row.id.length + 1);
+      const own = found.filter(({ slot }) => slot.name === name);
+      const [given, gone] = [false, true].map((isGone) => own.filter(({ slot }) => slot.isGone === isGone));
+      const parts = given?.map(({ values }) => values) ?? [];
+      if (!row.lists?.includes(setting)) return [setting, parts[0]?.[0] ?? ''];
+      const taken = gone?.flatMap(({ values }) => values) ?? [];
+      return [setting, listFrom(row, setting, parts, taken, standing[setting] ?? '', manner)];
     }),
   );
+}
+
+function listFrom(
+  row: StepRow,
+  setting: string,
+  parts: readonly (readonly string[])[],
+  taken: readonly string[],
+  standing: string,
+  { isInstead, isTogether }: Manner,
+): string {
+  if (setting === 'pageRange') {
+    const old = standing && !isInstead ? pagesIn(standing) : [];
+    return rangesOf([...new Set([...old, ...parts.flat()])].filter((page) => !taken.includes(page)));
+  }
+  const joint = jointOf(row);
+  const old = standing && !isInstead ? standing.split(joint) : [];
+  if (row.id !== 'split-pdf')
+    return [...new Set([...old, ...parts.flat()])].filter((value) => !taken.includes(value)).join(joint);
+  const files = isTogether && parts.length > 0 ? [parts.flat()] : parts;
+  // Pages leave the files that they were in.
+  const moved = [...taken, ...files.flat()];
+  const left = old.map((file) => file.split(',').filter((page) => !moved.includes(page)));
+  const all = [...left, ...files].filter((file) => file.length > 0);
+  return (old.length > 0 ? all.sort(([a], [b]) => Number(a) - Number(b)) : all)
+    .map((file) => file.join(','))
+    .join(joint);
 }

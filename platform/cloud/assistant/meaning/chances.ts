@@ -1,5 +1,7 @@
 /** Turns the score of a label into how likely it is that a text has it. */
-export type Curve = (score: number) => number;
+export type Curve = readonly [slope: number, start: number];
+
+export const chanceAt = (score: number, [slope, start]: Curve): number => 1 / (1 + Math.exp(-slope * score - start));
 
 /** Where nothing else is known: how sharply scores tell yes from no, and what they begin with. */
 const USUAL = [5, 1.25] as const;
@@ -15,12 +17,11 @@ const LEAST = 0.01;
  */
 export function curveOf(examples: readonly (readonly [score: number, was: number])[]): Curve {
   let [slope, start]: [number, number] = [...USUAL];
-  const chanceOf = (score: number): number => 1 / (1 + Math.exp(-slope * score - start));
   for (let step = 0; step < STEPS; step += 1) {
     let [bySlope, byStart] = [TRUST[0] * (slope - USUAL[0]), TRUST[1] * (start - USUAL[1])];
     let [slopes, both, starts]: [number, number, number] = [TRUST[0], 0, TRUST[1]];
     for (const [score, was] of examples) {
-      const chance = chanceOf(score);
+      const chance = chanceAt(score, [slope, start]);
       const weight = chance * (1 - chance);
       bySlope += (chance - was) * score;
       byStart += chance - was;
@@ -33,5 +34,5 @@ export function curveOf(examples: readonly (readonly [score: number, was: number
     [slope, start] = [slope + steeper, start + higher];
     if (Math.abs(steeper) + Math.abs(higher) < LEAST) break;
   }
-  return chanceOf;
+  return [slope, start];
 }

@@ -1,19 +1,28 @@
-import EXAMPLES from './examples.json';
-
 const plain = (word: string): string => word.toLowerCase().replace(/['’]/g, '');
 
-let words: ReadonlySet<string> | undefined;
-/** Those that several people have written in small letters. */
-function everyday(): ReadonlySet<string> {
-  const counts = new Map<string, number>();
-  for (const { said } of EXAMPLES)
-    for (const [typed] of said.matchAll(/(?<![\p{L}\d])\p{Ll}[\p{L}'’-]*/gu))
-      counts.set(plain(typed), (counts.get(plain(typed)) ?? 0) + 1);
-  return new Set([...counts].flatMap(([word, count]) => (count > 1 ? word : [])));
+/** How often people write each word in small letters. */
+export type WordCounts = ReadonlyMap<string, number>;
+
+export function countWords(texts: readonly string[]): WordCounts {
+  const all = new Map<string, number>();
+  for (const text of texts)
+    for (const [typed] of text.matchAll(/(?<![\p{L}\d])\p{Ll}[\p{L}'’-]*/gu))
+      all.set(plain(typed), (all.get(plain(typed)) ?? 0) + 1);
+  return all;
+}
+
+let counts: WordCounts = new Map();
+/** Has to come before anything is read. */
+export const knowWords = (known: WordCounts): void => void (counts = known);
+
+/** From 0 for names and rare words to 3 for those that everybody uses. */
+export function howCommon(word: string): number {
+  const count = counts.get(plain(word)) ?? 0;
+  return count < 2 ? 0 : count < 10 ? 1 : count < 60 ? 2 : 3;
 }
 
 /** Whether a word is no name. */
-export const isEveryday = (word: string): boolean => (words ??= everyday()).has(plain(word));
+export const isEveryday = (word: string): boolean => howCommon(word) > 0;
 
 /** Whether most words are none that people say in English. */
 export function isForeign(text: string): boolean {

@@ -1,99 +1,79 @@
-import { curveOf } from './chances';
-import EXAMPLES from './examples.json';
-import { Vocabulary, learn } from './learner';
-import { mapPatiently } from './patience';
-
-/** What somebody typed who had these steps, and what it came to. */
-interface Example {
-  readonly said: string;
-  readonly before?: string;
-  /** "add rotate-pdf amount=90", "run", or the topic of an answer; nothing for mere talk. */
-  readonly means: readonly string[];
-}
-
-const REDACT = 'redact-pdf';
-const DEED = /^(add|change|remove) (\S+)/;
-/** Steps find their places by themselves. */
-const MOVE = /^move /;
-/** Settings with few values, which people say in so many ways that they have to be learned as well. */
-const CHOICE = / (?:amount|to|profile|mergeOrder)=\S+/g;
-const KINDS = /piiTypes=(\S+)/;
-
-/** Whether a label is about a step, rather than a topic or the workflow. */
-export const isDeed = (label: string): boolean => DEED.test(label);
-
-/** What is learned of a meaning: "add rotate-pdf", "rotate-pdf amount=90". What is searched for belongs to Redact. */
-function labelsOf(meaning: string, standing: readonly string[]): string[] {
-  const [, deed = '', step = ''] = DEED.exec(meaning) ?? [];
-  if (!deed) return MOVE.test(meaning) ? [] : [meaning.replace(/=.*/, '')];
-  if (!step.startsWith('extract-')) {
-    const isMore = deed === 'add' && step === REDACT && standing.includes(REDACT);
-    return [`${isMore ? 'change' : deed} ${step}`, ...(meaning.match(CHOICE) ?? []).map((choice) => step + choice)];
-  }
-  // "The names and birthdays": each kind by itself.
-  const kinds = KINDS.exec(meaning)?.[1]?.split(',') ?? [];
-  return [
-    `${standing.includes(REDACT) ? 'change' : 'add'} ${REDACT}`,
-    ...[step, ...kinds].map((each) => `${REDACT} ${each}`),
-  ];
-}
-
-type Side = (own: readonly string[], standing: readonly string[]) => -1 | 0 | 1;
-
-/** Tells of a label: 1 where an example has it, -1 where it hasn't, and 0 where it says nothing about it. */
-function sideOf(label: string): Side {
-  const [, deed, step = ''] = DEED.exec(label) ?? [];
-  // Only a step that stands can be changed, and only one that doesn’t can be added.
-  if (deed) return (own, standing) => (own.includes(label) ? 1 : standing.includes(step) === (deed !== 'add') ? -1 : 0);
-  // "Rotate-pdf amount=90" is chosen or not only where that step is wanted.
-  const [, subject] = /^(\S+-\S+) \S/.exec(label) ?? [];
-  return (own) => (own.includes(label) ? 1 : !subject || own.some((other) => other.endsWith(` ${subject}`)) ? -1 : 0);
-}
+import { wordsIn } from '../reading/words';
+import { rowOf } from '../steps';
+import { chanceAt } from './chances';
+import { Choices } from './choices';
+import type { Chosen } from './choices';
+import { knowWords } from './everyday';
+import { loadKnowledge } from './knowledge';
+import type { Knowledge } from './knowledge';
+import { scoresOf } from './learner';
+import { Places } from './places';
+import type { Found } from './places';
+import { isDeed, sideOf } from './sides';
+import { NAME, slotsOf } from './standing';
+import type { Standing } from './standing';
+import { Vocabulary } from './vocabulary';
 
 /** How likely it is that a text means each label, beside the steps that stand. */
 export type Readings = ReadonlyMap<string, number>;
 
-async function study(examples: readonly Example[]): Promise<(text: string, standing: readonly string[]) => Readings> {
-  const rows = examples.map(({ said, before, means }) => {
-    const standing = before?.split(', ') ?? [];
-    return { said, standing, own: means.flatMap((meaning) => labelsOf(meaning, standing)) };
-  });
-  const vocabulary = new Vocabulary();
-  const vectors = await vocabulary.learn(rows);
-  const labels = [...new Set(rows.flatMap(({ own }) => own))];
-  const sidesOf = labels.map(sideOf);
-  const sides = await mapPatiently(rows, ({ standing, own }) => Int8Array.from(sidesOf, (side) => side(own, standing)));
-  const { scoresOf, unlearned } = await learn(vectors, vocabulary.size, sides);
-  const curves = await mapPatiently(labels, (_, label) =>
-    curveOf(
-      examples.flatMap((_example, index): [number, number][] => {
-        const side = sides[index]?.[label] ?? 0;
-        return side === 0 ? [] : [[unlearned[index]?.[label] ?? 0, Math.max(0, side)]];
-      }),
-    ),
-  );
-  return (text, standing) => {
-    const scores = scoresOf(vocabulary.vectorOf({ said: text, standing }));
-    return new Map(
-      labels.flatMap((label, index): [string, number][] =>
-        isDeed(label) && sidesOf[index]?.([], standing) === 0
-          ? []
-          : [[label, curves[index]?.(scores[index] ?? 0) ?? 0]],
-      ),
-    );
-  };
+interface Reader {
+  readonly labels: Knowledge['labels'];
+  readonly vocabulary: Vocabulary;
+  readonly choices: ReadonlyMap<string, Choices>;
+  readonly places: Places;
 }
 
-let studying: Promise<void> | undefined;
-let studied: Awaited<ReturnType<typeof study>> | undefined;
+let loading: Promise<void> | undefined;
+let loaded: Reader | undefined;
 
-/** Reads the examples, once, which takes some ten seconds. Everything that tells a meaning needs it. */
+/** Everything that tells a meaning needs this first. */
 export const prepare = (): Promise<void> =>
-  (studying ??= study(EXAMPLES).then((read) => {
-    studied = read;
+  (loading ??= loadKnowledge().then(({ words, labels, choices, places }) => {
+    knowWords(words);
+    loaded = {
+      labels,
+      vocabulary: new Vocabulary(labels.vocabulary),
+      choices: new Map([...choices].map(([setting, { values, weights }]) => [setting, new Choices(values, weights)])),
+      places: new Places(places),
+    };
   }));
 
-export function read(text: string, standing: readonly string[]): Readings {
-  if (!studied) throw new Error('Wait for prepare() first.');
-  return studied(text, standing);
+function ready(): Reader {
+  if (!loaded) throw new Error('Wait for prepare() first.');
+  return loaded;
 }
+
+export function read(text: string, standing: readonly string[]): Readings {
+  const { labels, vocabulary } = ready();
+  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing }), labels);
+  return new Map(
+    labels.names.flatMap((name, label): [string, number][] => {
+      const curve = labels.curves[label];
+      const isPossible = !isDeed(name) || sideOf(name)([], standing) !== 0;
+      return curve && isPossible ? [[name, chanceAt(scores[label] ?? 0, curve)]] : [];
+    }),
+  );
+}
+
+/** The values that a text gives to a step, or takes out of it, and how likely it is that these are meant, and no others. */
+export function valuesFor(
+  id: string,
+  text: string,
+  standing: Standing,
+): { readonly found: readonly Found[]; readonly chance: number } {
+  const row = rowOf(id);
+  return row?.takes
+    ? ready().places.read({ text, words: wordsIn(text), standing }, slotsOf(row, standing))
+    : { found: [], chance: 1 };
+}
+
+/** What the workflow shall be called. */
+export const nameIn = (text: string): string | undefined =>
+  ready().places.read({ text, words: wordsIn(text), standing: {} }, [NAME]).found[0]?.values[0];
+
+/** The value that a text chooses for a setting, such as "rotate-pdf amount". */
+export const choiceIn = (setting: string, text: string, standing: Standing): Chosen =>
+  ready()
+    .choices.get(setting)
+    ?.read({ text, words: wordsIn(text), standing }) ?? { value: '', chance: 1 };

@@ -1,6 +1,6 @@
 import { isEveryday } from '../meaning/everyday';
 import { nearestOf } from './spelling';
-import type { Term } from './terms';
+import type { Named } from './candidates';
 
 /** OCR reads these, as its setting has them. */
 const READ = 'english german french spanish italian portuguese dutch finnish swedish danish norwegian'.split(' ');
@@ -29,18 +29,17 @@ function languageOf(word: string): string | undefined {
 }
 
 /** The languages that a text names; "" for those that OCR doesn't read. */
-export function languagesIn(text: string): Term[] {
-  const termAt = (value: string, all: string, start: number): Term => ({
-    kind: 'language',
-    value,
-    start,
-    end: start + all.length,
+export function languagesIn(text: string): Named[] {
+  const found = [...text.matchAll(BRAZILIAN)].map(({ 0: all, index }) => ({
+    value: 'brazilian',
+    start: index,
+    end: index + all.length,
+  }));
+  const words = [...text.matchAll(/\p{L}{4,}/gu)].flatMap(({ 0: all, index }) => {
+    const value = found.some(({ start, end }) => index >= start && index < end)
+      ? undefined
+      : languageOf(all.toLowerCase());
+    return value === undefined ? [] : { value, start: index, end: index + all.length };
   });
-  return [
-    ...[...text.matchAll(BRAZILIAN)].map(({ 0: all, index }) => termAt('brazilian', all, index)),
-    ...[...text.matchAll(/\p{L}{4,}/gu)].flatMap(({ 0: all, index }) => {
-      const language = languageOf(all.toLowerCase());
-      return language === undefined ? [] : termAt(language, all, index);
-    }),
-  ];
+  return [...found, ...words];
 }

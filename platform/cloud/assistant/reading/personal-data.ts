@@ -1,53 +1,58 @@
-const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
+import type { Named } from './candidates';
 
-/** What the search for personal information can find, with the words that people have for it. */
-export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
-  ['EMAIL,PHONE,ADDRESS', /\bcontact (?:details?|info\w*|data)\b/gi],
-  ['URL', /\burls?\b|\bweb ?address(?:es)?\b|\blinks\b/gi],
-  ['IP_ADDRESS', /\bips?\b(?:[- ]address(?:es)?)?/gi],
-  ['MAC_ADDRESS', /\bmacs?\b(?:[- ]address(?:es)?)?/gi],
-  [
-    'EMAIL',
-    /\b(?:e-?)?mail (?:add?ress?(?:es)?|ids?)\b|(?<=\b(?:phones?|names?|addresse?s?|numbers?)(?:,| and| or| &|\/)+ ?|\bno )mails?\b|(?<!\b(?:by|via|per|an?|the|to|my|his|her|our|their|your|for|of|in) )\be-?mail\b(?! (?:it|them|this|to)\b)|(?<!\b(?:by|via|per|to|for|in|send) )\be-?mails\b(?! (?:it|them|this|to)\b)/gi,
-  ],
-  [
-    'PHONE',
-    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|their|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera|list|book|bill))/gi,
-  ],
-  ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
-  ['ADDRESS', /\b(?:home |postal |street )?add?ress?(?:es)?\b|\bwhere (?:they|people) live\b/gi],
-  ['CREDIT_DEBIT_NUMBER', /\b(?:credit|debit|bank|payment) ?card numbers?\b|\bcard numbers?\b/gi],
-  [CARD, /\b(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?\b|\bcard (?:numbers?|details?)\b/gi],
-  ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b(?: numbers?)?/gi],
-  [
-    'BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER',
-    /\b(?:bank )?account (?:numbers?|details?|data)\b|\bbank (?:details?|data|info\w*|accounts?|numbers?)\b/gi,
-  ],
-  ['SSN', /\bsocial security(?: numbers?)?\b|\bssns?\b/gi],
-  ['PASSPORT_NUMBER', /\bpassport (?:numbers?|nos?)\b|\bpassports\b/gi],
-  ['DRIVER_ID', /\bdriv\w+['’]?s? licen[cs]e(?: numbers?)?\b|\blicen[cs]e (?:numbers?|nos?|nrs?)\b/gi],
-  ['HEALTH_INSURANCE_CLAIM_NUMBER', /\bhealth insurance (?:claim )?(?:numbers?|nrs?|nos?|ids?)\b/gi],
-  ['TAX_ID', /\btax (?:ids?|numbers?|payer numbers?)\b/gi],
-  ['UK_NATIONAL_INSURANCE_NUMBER', /\bnational insurance(?: numbers?)?\b|\bni numbers?\b/gi],
-  ['UK_NATIONAL_HEALTH_SERVICE_NUMBER', /\bnhs(?: numbers?)?\b/gi],
-  ['VEHICLE_IDENTIFICATION_NUMBER', /\b(?:vehicle identification|chassis) numbers?\b|\bvins?\b/gi],
-  ['USERNAME', /\b(?:user ?names?|logins?)\b/gi],
-  ['PASSWORD', /(?<=\b(?:user ?names?|logins?|addresses|macs)\b(?:,| and| or| &|\/)+ ?)passwords\b/gi],
-  ['ETHNICITY', /\bethnicit(?:y|ies)\b/gi],
-  ['GENDER', /\bgenders?\b/gi],
-  ['NATIONALITY', /\bnationalit(?:y|ies)\b|\bwhere (?:they|people) (?:come|are) from\b/gi],
-  ['MARITAL_STATUS', /\bmarital status\b/gi],
-  ['AGE', /(?<!\btakes? )\bages?\b/gi],
-  ['DATE_TIME', /\bdates\b/gi],
-  // One name among others is found as a word.
-  [
-    'NAME',
-    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,.!?] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|\bname (?=of (?:the|our|all|every|each) (?!file|workflow|document|folder|firm|company))|\bfull name\b|\bname(?=(?:,| and| &| \+|\/) (?:\w+ )?(?:birth|phone|e-?mail|add?ress|age|date|iban|tel))|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|owner|driver|buyer|seller|their|personal)s? )name\b/gi,
-  ],
-];
+const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
+const ACCOUNT = 'BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER';
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
-export const PERSONAL = {
-  value: `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`,
-  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\b(?:client|customer|patient|member|reader|employee|user|student|tenant)s?['’]? (?:data|info\w*|details)\b|\b(?:anything|everything|all) (?:that|which) identif\w+(?: (?:the|our|my))?(?: \w+)?|\bpii\b|\banonym\w+\b|\b(?:anything|everything|all) that (?:shows|tells|says|reveals|gives away) who\b(?: \w+){0,2} (?:is|are|was|were)\b|\bwho (?:it|they) (?:is|are)\b/gi,
-};
+export const PERSONAL = `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`;
+
+/** What the search for personal information can find, with the words that people have for it. The first that fits counts. */
+const KINDS: readonly (readonly [values: string, says: string])[] = [
+  [
+    PERSONAL,
+    String.raw`(?:personal|private|sensitive|identifying)(?: \w+)?|(?:client|customer|patient|employee|student|tenant)s?['’]? (?:data|info\w*|details)|pii|anonym\w+`,
+  ],
+  ['EMAIL,PHONE,ADDRESS', String.raw`contact (?:details?|info\w*|data)`],
+  ['URL', 'urls?|web ?address(?:es)?|links'],
+  ['IP_ADDRESS', 'ips?(?:[- ]address(?:es)?)?'],
+  ['MAC_ADDRESS', 'macs?(?:[- ]address(?:es)?)?'],
+  ['EMAIL', 'e-?mails?(?: add?ress?(?:es)?)?|mail add?ress?(?:es)?|mails'],
+  ['PHONE', '(?:(?:tele)?phone|telefon|mobile|cell(?:phone)?|fax)s?(?: (?:numbers?|nos?|nrs?))?'],
+  ['DATE_OF_BIRTH', 'birth ?dates?|dates? of birth|birthdays?|dobs?'],
+  ['ADDRESS', String.raw`(?:home |postal |street )?add?ress?(?:es)?|where (?:they|people) live|streets?`],
+  [
+    CARD,
+    String.raw`(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?|card (?:numbers?|details?|data)`,
+  ],
+  ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', 'ibans?(?: numbers?)?'],
+  [ACCOUNT, String.raw`(?:bank )?accounts?(?: (?:numbers?|details?|data))?|bank (?:details?|data|info\w*|numbers?)`],
+  ['SSN', 'social security(?: numbers?)?|ssns?'],
+  ['PASSPORT_NUMBER', 'passports?(?: (?:numbers?|nos?))?'],
+  ['DRIVER_ID', String.raw`driv\w+['’]?s? licen[cs]es?(?: numbers?)?|licen[cs]e (?:numbers?|nos?|nrs?)`],
+  ['HEALTH_INSURANCE_CLAIM_NUMBER', '(?:health )?insurance (?:claim )?(?:numbers?|nrs?|nos?|ids?)'],
+  ['TAX_ID', 'tax (?:ids?|numbers?|payer numbers?)'],
+  ['UK_NATIONAL_INSURANCE_NUMBER', 'national insurance(?: numbers?)?|ni numbers?'],
+  ['UK_NATIONAL_HEALTH_SERVICE_NUMBER', 'nhs(?: numbers?)?'],
+  ['VEHICLE_IDENTIFICATION_NUMBER', '(?:vehicle identification|chassis) numbers?|vins?'],
+  ['USERNAME', 'user ?names?|logins?'],
+  ['PASSWORD', 'passwords'],
+  ['ETHNICITY', 'ethnicit(?:y|ies)'],
+  ['GENDER', 'genders?|sex'],
+  ['NATIONALITY', 'nationalit(?:y|ies)'],
+  ['MARITAL_STATUS', 'marital status'],
+  ['AGE', 'ages?'],
+  ['DATE_TIME', 'dates?'],
+  ['NAME', '(?:sur|last |first |full )?names?|who (?:it is|they are)'],
+];
+const SAYS = KINDS.map(([value, says]) => [value, new RegExp(String.raw`\b(?:${says})\b`, 'gi')] as const);
+
+/** The kinds of personal information that a text speaks of, whatever it says about them. */
+export function dataIn(text: string): Named[] {
+  const found: Named[] = [];
+  for (const [value, says] of SAYS)
+    for (const { 0: all, index: start } of text.matchAll(says)) {
+      const end = start + all.length;
+      if (!found.some((other) => start < other.end && other.start < end)) found.push({ value, start, end });
+    }
+  return found;
+}

@@ -112,7 +112,9 @@ export class Rehearsal {
 
   #addStep(step: string): void {
     const [blockId, ...settings] = step.split(/ (?=\w+=)/);
-    const parameters = Object.fromEntries(settings.map((setting) => setting.split('=') as [string, string]));
+    const own = Object.fromEntries(settings.map((setting) => setting.split('=') as [string, string]));
+    // As the assistant adds it: only a password for permissions can forbid anything.
+    const parameters = blockId === 'protect-pdf' ? { permissions: '', ...own } : own;
     const { isError, content } = executeAssistantTool('add_step', { blockId, parameters }, this.#workflow);
     if (isError) throw new Error(content);
   }

@@ -1,9 +1,8 @@
 // Shows what the assistant makes of requests: `node requests.mjs FILE.json`, or `node requests.mjs "merge them" "[merge-pdfs] run it"`.
 import { existsSync, readFileSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundleForTest } from '../../../../scripts/bundle.mjs';
-import { root } from '../../../../scripts/setup.mjs';
 
 const given = process.argv.slice(2);
 const [file = join(import.meta.dirname, 'requests.json')] = given;
@@ -14,7 +13,9 @@ const requests = existsSync(file)
       return { before, said };
     });
 
-const { folder, remove } = await bundleForTest({ judge: relative(root, join(import.meta.dirname, 'judge.ts')) });
+const { folder, remove } = await bundleForTest(
+  ['testing/judge.ts', 'meaning/learned.bin'].map((file) => `platform/cloud/assistant/${file}`),
+);
 try {
   const { VERDICTS, judge } = await import(pathToFileURL(join(folder, 'judge.js')).href);
   const counts = new Map(VERDICTS.map((/** @type {string} */ verdict) => [verdict, 0]));

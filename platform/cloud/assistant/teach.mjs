@@ -1,0 +1,11 @@
+// Learns from `meaning/examples.json`, and writes what the assistant then knows beside it.
+import { join } from 'node:path';
+import { bundleForTest } from '../../../scripts/bundle.mjs';
+import { run } from '../../../scripts/setup.mjs';
+
+const { folder, remove } = await bundleForTest(['platform/cloud/assistant/meaning/teach.ts']);
+try {
+  run('node', [join(folder, 'teach.js'), join(import.meta.dirname, 'meaning/learned.bin')]);
+} finally {
+  remove();
+}
