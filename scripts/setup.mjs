@@ -33,10 +33,10 @@ export async function ensurePackages() {
  * Ends the application that runs from this folder, as its own "Quit" does. Called before its files are replaced, since
  * it reads many of them only when it needs them.
  */
-export async function endRunningApplication() {
+export async function endRunningApplication(reason = 'since its files change') {
   const programs = ['dist/host/main.js', 'dist/cloud/main.js'].map((program) => join(root, program));
   if (programs.flatMap(processesOf).length === 0) return;
-  console.log('Quitting the running application, since its files change …');
+  console.log(`Quitting the running application, ${reason} …`);
   for (const program of programs) {
     const [left] = await endProcessesOf(program);
     if (left) throw new SetupError(`It still runs, as process ${left}. End it, then try again.`);

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll, pageBuildArguments } from './build.mjs';
 import { startLocalServices } from './local-services.mjs';
-import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
+import { processesOf } from './processes.mjs';
+import { endRunningApplication, ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
 import { hasSessionBus, runPackages, withSessionServices } from './session-services.mjs';
 
 const noDisplay = `The application needs a display, and this session has none (neither DISPLAY nor WAYLAND_DISPLAY is set).
@@ -23,6 +24,10 @@ await runScript(async () => {
   await ensurePackages();
   ensureSystemPackages(runPackages, documentPackages);
   await buildAll('local', developing ? 'development' : 'production');
+  // A link in the browser opens the application alone.
+  if (processesOf(join(root, 'dist/cloud/main.js')).length === 0) {
+    await endRunningApplication('which has no services');
+  }
   // An error before the first window opens can be found only in the log.
   const dataFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ostrel Orvend');
   console.log(`Starting. The application's log is ${join(dataFolder, 'orvend.log')}`);
