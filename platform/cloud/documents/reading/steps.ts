@@ -41,7 +41,7 @@ export function stepOf(columns: readonly (readonly Line[])[], size: number): num
 /** Fonts claim different room for the same letters. */
 const baseOf = ({ words: [word], y1 }: Line): number => word?.base ?? y1;
 
-type AnyLine = Area & Pick<Line, 'words'> & Partial<Pick<Line, 'parts'>>;
+type AnyLine = Area & { words: readonly Word[] } & Partial<Pick<Line, 'parts'>>;
 
 /** Whether several lines go on in the next one. */
 export function isRunning(lines: readonly AnyLine[]): boolean {

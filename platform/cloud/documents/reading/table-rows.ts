@@ -3,6 +3,7 @@ import type { Area } from './area';
 import { isFigure, joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { readNumber } from './numbers';
+import { goesOn } from './steps';
 import { ROWS } from './tolerances';
 
 /** The words of each cell, by row and column. */
@@ -103,6 +104,7 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
       ROWS.text +
       (hadNoRoom ? ROWS.full : 0) +
       (/^\p{Ll}/u.test(next.text) ? ROWS.within : 0) +
+      (goesOn(last, text, right) ? ROWS.sentence : 0) +
       (/[-,&/(]$/.test(end.text) ? ROWS.open : 0) +
       (looksElse ? ROWS.looks : 0),
     others:

@@ -142,10 +142,11 @@ export const ROWS = {
   /** If it begins in the middle of a line above. */
   beside: 4,
   sameLine: 0.25,
-  /** For any two texts; if the next word had no room above, begins small, follows an open end, or looks different. */
+  /** For any two texts; if the next word had no room above, begins small, goes on with a sentence, follows an open end, or looks different. */
   text: -4.5,
   full: 2,
   within: 1.2,
+  sentence: 1.2,
   open: 0.6,
   looks: -2,
   /** What the words count where white shows the rows, also where lines were broken on purpose, or where drawn lines do. */
