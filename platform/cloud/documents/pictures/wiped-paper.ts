@@ -1,4 +1,4 @@
-import { around, heightOf, widthOf } from '../reading/area';
+import { around, heightOf, holds, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { spotsIn } from '../recognition/spots';
@@ -30,7 +30,9 @@ const LIGHT = 0.86;
 /** In points: how far below a word its line may lie. */
 const UNDERLINE = 4;
 /** In points: how far letters reach out of their place, how long and how thick their rests are, and the size of dust. */
-const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 1.5];
+const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 4.5];
+/** In heights of its word, how high a letter is. */
+const HIGHEST = 1.5;
 /** Shadows along the edge of a scan are narrower than this share of their length, also where it lay askew. */
 const SHADOW = 0.05;
 
@@ -54,8 +56,13 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
   const ink = Buffer.alloc(width * height, WHITE);
   for (let at = 0; at < level.length; at += 1)
     if (at % channels < 3 && (level[at] ?? WHITE) < WHITE) ink[Math.floor(at / channels)] = INK;
+  const image = { data: ink, width, height, stride: width, channels: 1 } as const;
+  const spots = spotsIn(image, INK + 1);
   for (const word of words) {
-    const place = placeOf(word.line ? { ...word, y1: word.y1 + UNDERLINE } : word);
+    const read = placeOf(word);
+    // Commas and tails reach out of the place that is known.
+    const letters = spots.filter((spot) => holds(read, spot) && heightOf(spot) < HIGHEST * heightOf(read));
+    const place = around([read, ...letters, ...(word.line ? [placeOf({ ...word, y1: word.y1 + UNDERLINE })] : [])]);
     const isLine = word.line ? () => false : linesThrough(ink, width, place);
     for (let y = place.y0; y < place.y1; y += 1)
       for (let x = place.x0; x < place.x1; x += 1) if (!isLine(x, y)) ink[y * width + x] = TEXT;
@@ -67,7 +74,7 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
   ink.forEach((kind, at) => {
     if (kind === INK) dots[squareOf(at)] = (dots[squareOf(at)] ?? 0) + 1;
   });
-  const kept = spotsIn({ data: ink, width, height, stride: width, channels: 1 }, INK + 1).filter((spot) => {
+  const kept = spotsIn(image, INK + 1).filter((spot) => {
     const rows = Array.from({ length: heightOf(spot) + 2 }, (_, row) => Math.max(0, spot.y0 + row - 1) * width);
     const touchesText = rows.some((row) =>
       ink.subarray(row + Math.max(0, spot.x0 - 1), row + spot.x1 + 1).includes(TEXT),

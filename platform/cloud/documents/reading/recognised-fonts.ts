@@ -8,6 +8,8 @@ import type { Word } from './lines';
 const FAMILIES = ['Arial', 'Times New Roman', 'Calibri', 'Cambria', 'Courier New'];
 /** So many letters tell the size of a word by its width. */
 const LONG = 3;
+/** So many words tell that of their line. */
+const MANY = 5;
 /** What a word's width in its font holds besides its letters, in sizes of them. */
 const SIDES = 0.07;
 /** By how much the sizes of one text seem to differ. */
@@ -31,17 +33,22 @@ export function withLikelyFonts(words: readonly Word[]): Word[] {
   });
   const { family = '' } = doubts.toSorted((a, b) => a.doubt - b.doubt)[0] ?? {};
   const parts = lines.map((line) => line.map((word) => ({ ...word, font: { ...word.font, family } })));
-  const sizes = parts.map((part) => median(sizesIn(part)));
-  const known = sizes.filter((size) => size > 0);
-  const usual = median(known, median(words.map((word) => word.size)));
+  // A few words are as wide as their style makes them. The heights of their letters tell more, once it is known what these mean.
+  const found = parts.map((part) => ({ height: part[0]?.size ?? 0, sizes: sizesIn(part) }));
+  const share = median(
+    found.flatMap(({ height, sizes }) => sizes.map((size) => size / height)),
+    1,
+  );
+  const sizes = found.map((line) => (line.sizes.length < MANY ? line.height * share : median(line.sizes)));
+  const usual = median(sizes);
   const areas = parts.map(around);
   /** The lines of a text are of one size, though their letters tell it only about. */
   const sizeOf = (index: number): number => {
-    const [own, area] = [sizes[index] || usual, areas[index] as Area];
+    const [own, area] = [sizes[index] ?? usual, areas[index] as Area];
     const isNear = (other: Area): boolean =>
       overlapAcross(area, other) > 0 && overlapDown(area, other) > -NEXT * heightOf(area);
     return median(
-      sizes.filter((size, at) => size > 0 && isAlike(size, own, NEAR) && isNear(areas[at] as Area)),
+      sizes.filter((size, at) => isAlike(size, own, NEAR) && isNear(areas[at] as Area)),
       own,
     );
   };
@@ -50,14 +57,8 @@ export function withLikelyFonts(words: readonly Word[]): Word[] {
   return parts.flatMap((part, index) => {
     const farFrom = (step: number): number => Math.abs(Math.log(step / (texts[index] ?? usual)));
     const size = steps.reduce((near, step) => (farFrom(step) < farFrom(near) ? step : near), usual);
-    return part.map((word) => withRoom({ ...word, size }));
+    return part.map((word) => ({ ...word, size }));
   });
-}
-
-/** A letter takes more room than its ink, which tells where a single one ends. */
-function withRoom(word: Word): Word {
-  const room = word.text.length < LONG ? ((newWidth(word) ?? 0) - widthOf(word)) / 2 : 0;
-  return room > 0 ? { ...word, x0: word.x0 - room, x1: word.x1 + room } : word;
 }
 
 function sizesIn(words: readonly Word[], family?: string): number[] {

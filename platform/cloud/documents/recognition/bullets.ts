@@ -20,7 +20,7 @@ export function withBullets(words: readonly Word[], spots: readonly Spot[]): Wor
     });
     const gapTo = (word: Word): number => -overlapAcross(word, spot) / heightOf(word);
     const next = beside.find((word) => word.x0 > spot.x1 && gapTo(word) > 0.3 && gapTo(word) < ROOM);
-    const isFirst = !beside.some((word) => word.x0 < spot.x0 && gapTo(word) < ROOM);
+    const isFirst = !words.some((word) => word.x1 < spot.x0 && overlapDown(word, spot) > 0 && gapTo(word) < ROOM);
     return next && isFirst ? [{ ...next, ...around([spot]), text: '•', confidence: 100 }] : [];
   });
   const isBullet = ({ text, ...area }: Word): boolean =>

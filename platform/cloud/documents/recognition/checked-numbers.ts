@@ -13,8 +13,8 @@ const [SECOND_SIZE, THIRD_SIZE] = [300, 400];
 const SECOND_MODEL = 'eng.traineddata';
 /** In percent: of the words of which Tesseract is so sure, 99 of 100 are right, and of the others every third. */
 export const CERTAIN = 85;
-/** A number with letters is a code, and “17a” would become “174”. A digit alone is read worse than in its line. */
-const NUMBER = /^\P{L}*\d\P{L}*\d\P{L}*$/u;
+/** A number with letters is a code, and “17a” would become “174”. */
+const NUMBER = /^\P{L}*\d\P{L}*$/u;
 const SIGNS = '0123456789.,:/+-%€$£()|';
 /** What is shown of a number's surroundings, in dots. */
 const EDGE = 6;

@@ -1,5 +1,5 @@
 import type { Picture } from '../pdfium';
-import { heightOf, sizeOf, widthOf } from '../reading/area';
+import { around, heightOf, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { spotsIn } from './spots';
@@ -16,6 +16,8 @@ const DARKEST_PAPER = 128;
 const [SHORTEST, THICKEST, GAP] = [100, 12, 3];
 /** The same of one that a bad copy has broken in pieces, of which so much is left. */
 const [SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT] = [300, 12, 0.6];
+/** How far apart two pieces of a line may be. */
+const LONGEST_GAP = 40;
 /** The share of its length where it is that thin. */
 const LEAST_THIN = 0.8;
 /** The heights of a black bar with white letters, and how much of it is black: first above and below them, then of all. */
@@ -34,7 +36,7 @@ export function cleanPicture({ data, width, height }: Picture): { picture: Pictu
     markedLines(clean, { length: width, places: height, along: 1, aside: width }),
     markedLines(clean, { length: height, places: width, along: width, aside: 1 }),
   ];
-  const lines = marked.flatMap((marks) => spotsIn({ ...picture, data: marks }, LINE + 1));
+  const lines = marked.flatMap((marks) => wholeLines(spotsIn({ ...picture, data: marks }, LINE + 1)));
   for (const marks of marked) marks.forEach((mark, dot) => mark === LINE && (clean[dot] = 255));
   wipeDust(picture, marked);
   return { picture, lines };
@@ -139,6 +141,21 @@ function markedLines(data: Buffer, { length, places, along, aside }: Direction):
   for (let place = 0; place < places; place += 1) {
     markRuns(place, SHORTEST, GAP, 0);
     markRuns(place, SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT);
+  }
+  return lines;
+}
+
+/** Letters that touch a line, or a bad copy, part it in pieces. */
+function wholeLines(pieces: readonly Area[]): Area[] {
+  const lines: Area[] = [];
+  for (const piece of pieces.toSorted((a, b) => a.x0 + a.y0 - b.x0 - b.y0)) {
+    const isNext = (line: Area): boolean => {
+      const [across, down] = [-overlapAcross(line, piece), -overlapDown(line, piece)];
+      return Math.max(across, down) < LONGEST_GAP && Math.min(across, down) < 0;
+    };
+    const line = lines.find(isNext);
+    if (line) Object.assign(line, around([line, piece]));
+    else lines.push({ ...piece });
   }
   return lines;
 }

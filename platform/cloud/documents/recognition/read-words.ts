@@ -26,7 +26,7 @@ const [SURE_IN_LINE, SURE_ALONE] = [40, 60];
 const [SURE_OF_LINE, SURE_OF_SIGN, SURE_OF_SHORT] = [65, 85, 50];
 /** Of 255. Paper and JPEG differ by less, and Tesseract reads hundreds of words into a page of nothing else. */
 const FAINTEST = 14;
-/** The share of a word's width that others have to fill to stand for it. */
+/** The share of its height that two words of one row share. */
 const MOST = 0.7;
 /** In heights of them: how far two words of a line are from each other. */
 const BLANK = 1.2;
@@ -73,7 +73,7 @@ export async function readWords(
   }
   const read = page.words.flat().filter(isLevel);
   const spots = spotsIn(picture, INK);
-  const found = await withLooseWords(read, spots, picture, dpi, model);
+  const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
   // Who searches must find all, who works with the result wants no doubtful word.
   const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
   const checked = await checkedNumbers(withDots(all.map((word) => withSingleFigure(word, spots))), {
@@ -97,8 +97,7 @@ const touches = (word: Word, other: Word): boolean => overlapAcross(word, other)
 
 /** Whether these words stand for all of another, not only for its comma. */
 const isCovered = (word: Word, others: readonly Word[]): boolean =>
-  others.reduce((sum, other) => sum + (touches(word, other) ? overlapAcross(word, other) : 0), 0) >
-  MOST * widthOf(word);
+  others.reduce((sum, other) => sum + (touches(word, other) ? overlapAcross(word, other) : 0), 0) > widthOf(word) / 2;
 
 function isEmpty({ data }: Picture): boolean {
   let [darkest, lightest] = [255, 0];
@@ -131,6 +130,7 @@ async function withLooseWords(
   picture: Picture,
   dpi: number,
   model: string,
+  marksDoubt: boolean,
 ): Promise<Word[]> {
   const sure = words.filter((word) => isSure(SURE_IN_LINE)(word) && isWhole(word, all));
   const spots = all.filter((spot) => !sure.some((word) => holds(word, spot)));
@@ -144,7 +144,7 @@ async function withLooseWords(
   );
   const loose = found.flatMap((line, index) =>
     line
-      .filter(isSure(SURE_ALONE))
+      .filter((word) => isSure(SURE_ALONE)(word) || (marksDoubt && /^\d+$/.test(word.text)))
       .map((word) => ({ ...inked(inWhole(word, lines[index] ?? []), lines[index] ?? []), line: `loose ${index}` }))
       .filter((word) => isWhole(word, all)),
   );

@@ -20,7 +20,7 @@ it.for([
   const { doubtful, lines, ground } = { ...page, ...changes };
   const words = Array.from({ length: 100 }, (_, index) => ({
     ...boxAt(150 + 100 * (index % 10), 150 + 80 * Math.floor(index / 10), 80, 30),
-    ...{ text: 'word', line: String(Math.floor(index / 10)), confidence: index % 10 < doubtful ? 60 : 95 },
+    ...{ text: 'word', line: String(Math.floor(index / 10)), confidence: index % 10 < doubtful ? 50 : 95 },
   }));
   const spots = words.flatMap(({ x0, y0 }) =>
     [0, 20, 40, 60].map((x) => ({ ...boxAt(x0 + x, y0, 16, 30), dots: 200 })),

@@ -8,8 +8,10 @@ import type { Spot } from './spots';
 import type { Word } from './tesseract';
 import type { Use } from './text-layer';
 
-/** The share of a page's letters that has to be read for certain to write it anew, and for anybody to count on its words. */
-const [LEAST, LEAST_SURE] = [0.93, 0.85];
+/** The share of a page's letters that has to be read for certain to write it anew, and about for anybody to count on them. */
+const [LEAST, LEAST_SURE] = [0.93, 0.82];
+/** In percent: how sure Tesseract has to be of a word without figures that somebody will read anyway. */
+const LIKELY = 60;
 /** In heights of the page's words: how high a letter is, at least and at most. */
 const [LOWEST, HIGHEST] = [0.3, 4];
 /** More lines that run down a page make boxes. */
@@ -34,11 +36,13 @@ export function useOfPage(
   const certain = words.filter(({ confidence }) => confidence >= CERTAIN);
   const height = median(certain.map(heightOf));
   const letters = spots.filter((spot) => heightOf(spot) > LOWEST * height && heightOf(spot) < HIGHEST * height);
-  const read = letters.filter((spot) => certain.some((word) => holds(word, spot)));
-  if (read.length <= LEAST_SURE * letters.length) return 'Doubtful';
+  const shareIn = (own: readonly Word[]): number =>
+    letters.filter((spot) => own.some((word) => holds(word, spot))).length / Math.max(1, letters.length);
+  const likely = words.filter(({ text, confidence }) => confidence >= (/\d/.test(text) ? CERTAIN : LIKELY));
+  if (shareIn(likely) <= LEAST_SURE) return 'Doubtful';
   const isText =
     lines.filter((line) => heightOf(line) > 2 * widthOf(line)).length <= MOST_UPRIGHT && groundsIn(scan) < MOST_GROUNDS;
-  return isText && read.length > LEAST * letters.length ? 'Anew' : 'Hidden';
+  return isText && shareIn(certain) > LEAST ? 'Anew' : 'Hidden';
 }
 
 /** The share of the page's pieces at which a picture or a coloured ground begins. */

@@ -17,7 +17,7 @@ it.for([
     ['1', 'Anna', '2', 'Bo', '3', 'Carla', '4', 'Di', '5', 'Eva'],
   ],
   [
-    'no thousands behind a blank',
+    'no parts of numbers',
     ['234', '517', '820', '111', '909'].map((rest, at) => [[`${at + 1}`, 10] as const, [rest, 30] as const]),
     ['1', '2', '3', '4', '5'],
   ],

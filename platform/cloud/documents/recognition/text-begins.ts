@@ -1,11 +1,11 @@
-import { heightOf, near } from '../reading/area';
+import { heightOf, near, runsOf } from '../reading/area';
 import { median } from '../usual-values';
 import type { Word } from './tesseract';
 
-/** In heights of their line: the widest blank, and by how much the begins of one column differ. */
-const [WIDEST, SAME] = [1.2, 0.15];
+/** In heights of their line: the widest blank, by how much the begins of one column differ, and how far apart its rows are. */
+const [WIDEST, SAME, FARTHEST] = [1.2, 0.15, 2];
 /** In widths of the usual blank: wider white parts two texts. */
-const WHITE = 1.6;
+const WHITE = 1.8;
 /** So many lines below each other have a word at one place if a column begins there: so many different ones, behind others. */
 const [LEAST_LINES, LEAST_WORDS, LEAST_BEFORE] = [5, 2, 3];
 
@@ -14,10 +14,8 @@ const [LEAST_LINES, LEAST_WORDS, LEAST_BEFORE] = [5, 2, 3];
  * tables, which may stand as close as words do. Each line is sorted from left to right.
  */
 export function textBegins(lines: readonly (readonly Word[])[]): Set<Word> {
-  const gapsOf = (line: readonly Word[]): number[] => {
-    const height = Math.max(...line.map(heightOf));
-    return line.slice(1).map((word, index) => (word.x0 - (line[index]?.x1 ?? 0)) / height);
-  };
+  const gapsOf = (line: readonly Word[]): number[] =>
+    line.slice(1).map((word, index) => (word.x0 - (line[index]?.x1 ?? 0)) / highest(line));
   const usual = median(lines.flatMap(gapsOf).filter((gap) => gap < WIDEST));
   const begins = lines.flatMap((line) => {
     const gaps = gapsOf(line);
@@ -33,15 +31,17 @@ export function textBegins(lines: readonly (readonly Word[])[]): Set<Word> {
 function isColumn(word: Word, rows: readonly (readonly Word[])[]): boolean {
   const across = rows.filter((row) => (row[0]?.x1 ?? Infinity) < word.x0 && (row.at(-1)?.x1 ?? 0) > word.x0);
   const pairs = across.map((row) => {
-    const at = row.findIndex(({ x0 }) => near(x0, word.x0, SAME * Math.max(...row.map(heightOf))));
+    const at = row.findIndex(({ x0 }) => near(x0, word.x0, SAME * highest(row)));
     const [last, next] = [row[at - 1], row[at]];
-    // The thousands of a number may have a blank behind them.
-    return last && next && !(/\d$/.test(last.text) && /^\d{3}(?!\d)/.test(next.text)) ? { last, next } : undefined;
+    // A telephone number has blanks at one place as well.
+    const isNumber = /\d$/.test(last?.text ?? '') && /^\d/.test(next?.text ?? '');
+    return last && next && !isNumber ? { row, last, next } : { row };
   });
-  const own = pairs.findIndex((pair) => pair?.next === word);
-  const from = pairs.findLastIndex((pair, at) => !pair && at < own) + 1;
-  const end = pairs.findIndex((pair, at) => !pair && at > own);
-  const run = own < 0 ? [] : pairs.slice(from, end < 0 ? pairs.length : end).flatMap((pair) => pair ?? []);
-  const count = (side: 'last' | 'next'): number => new Set(run.map((pair) => pair[side].text)).size;
+  const isNext = (pair: (typeof pairs)[number], above: (typeof pairs)[number]): boolean =>
+    !!pair.next && !!above.next && pair.next.y0 - above.next.y1 < FARTHEST * highest(pair.row);
+  const run = runsOf(pairs, isNext).find((own) => own.some(({ next }) => next === word)) ?? [];
+  const count = (side: 'last' | 'next'): number => new Set(run.map((pair) => pair[side]?.text)).size;
   return run.length >= LEAST_LINES && count('last') >= LEAST_BEFORE && count('next') >= LEAST_WORDS;
 }
+
+const highest = (line: readonly Word[]): number => Math.max(...line.map(heightOf));

@@ -38,6 +38,8 @@ const [STROKE, EDGE] = [155, 235];
 const [BOLD, MOST_TELLING, CHANGE] = [1.3, 0.5, 1];
 /** In letters: shorter words don't tell the usual stroke. */
 const TELLING = 3;
+/** In sizes of a font: the sides of words are known only about, and might leave no blank between them. */
+const NARROWEST = 0.2;
 /** By how much the lines of a straightened picture may still lean, and how far apart two words tell it, of its width. */
 const [MOST_SLOPE, FAR] = [0.01, 0.25];
 
@@ -74,7 +76,7 @@ export function looksOf(words: readonly Word[], picture: Picture, spots: readonl
     const bold = boldWords(gains);
     return line.map((look, index) => {
       const next = line[index + 1]?.word;
-      const blank = next && !begins.has(next) ? Math.max(1, next.x0 - look.word.x1) : 0;
+      const blank = next && !begins.has(next) ? Math.max(NARROWEST * look.size, next.x0 - look.word.x1) : 0;
       return { ...look, blank, isBold: bold[index] === true };
     });
   });
