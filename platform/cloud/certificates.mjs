@@ -31,7 +31,10 @@ async function readCertificates(folder) {
     if (!authority || !certificate || !key) return null;
     const parsed = new X509Certificate(certificate);
     const good =
-      parsed.verify(new X509Certificate(authority).publicKey) && Date.parse(parsed.validTo) > Date.now() + 30 * DAY;
+      parsed.verify(new X509Certificate(authority).publicKey) &&
+      // The clock may have been wrong when it was made.
+      Date.parse(parsed.validFrom) <= Date.now() &&
+      Date.parse(parsed.validTo) > Date.now() + 30 * DAY;
     return good ? { authority, certificate, key } : null;
   } catch {
     // Missing or damaged files are replaced as a whole.
