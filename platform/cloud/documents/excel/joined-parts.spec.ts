@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Word } from '../reading/lines';
-import { joinedParts } from './joined-parts';
+import { joinedParts, withoutGaps } from './joined-parts';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
 
@@ -36,4 +36,17 @@ it.each([
   expect(
     parts?.map(({ columns, rows }) => (columns.length > 1 ? rows.map(([cell]) => cell?.text).join(' ') : '')),
   ).toEqual(expected);
+});
+
+it('puts the line above a table over its columns, of which one may have no name', () => {
+  const [table, ...others] = withoutGaps([
+    part('ITEM | PRICE@200'),
+    part('Chair | of oak | 12', 'Desk | of pine | 40'),
+  ]);
+  expect(table?.rows.map((row) => row.map(({ column, text }) => `${column} ${text}`).join(', '))).toEqual([
+    '0 ITEM, 2 PRICE',
+    '0 Chair, 1 of oak, 2 12',
+    '0 Desk, 1 of pine, 2 40',
+  ]);
+  expect(others).toEqual([]);
 });

@@ -1,9 +1,10 @@
 import { around, overlapAcross } from '../reading/area';
+import type { Area } from '../reading/area';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
 
 /** In points. */
-const NEAR = 24;
+const NEAR = 30;
 /** In rows: how far back the columns of a table are looked at. */
 const LOOK_BACK = 99;
 
@@ -27,37 +28,47 @@ export function joinedParts(before: readonly Part[], last: readonly Part[], next
   ];
 }
 
-/** Rows of one table may stand a little apart. */
+/** Rows of one table may stand a little apart, and above them the line that names its columns. */
 export const withoutGaps = (parts: readonly Part[]): Part[] =>
   parts.reduce<Part[]>((all, part) => {
     const last = all.at(-1);
-    const isRest = last && last.columns.length > 1 && part.y0 - last.y1 < NEAR && hasColumnsOf(last, part);
-    return isRest
-      ? [...all.slice(0, -1), { ...last, y1: part.y1, rows: [...last.rows, ...part.rows] }]
-      : [...all, part];
+    const isNear = last && last.columns.length > 1 && part.y0 - last.y1 < NEAR;
+    const above = isNear && (headOf(part, last) ?? (hasColumnsOf(last, part) ? last.rows : undefined));
+    return above ? [...all.slice(0, -1), { ...part, y0: last.y0, rows: [...above, ...part.rows] }] : [...all, part];
   }, []);
 
 const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
 const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
 
+/** Where the texts of each column stand. */
+const areasOf = ({ rows, columns }: Part): Area[] =>
+  columns.map((_, at) =>
+    around(
+      rows
+        .slice(-LOOK_BACK)
+        .flatMap((row) => row.filter((cell) => cell.text && cell.column === at && cell.columns === 1)),
+    ),
+  );
+
 /** Whether its texts stand below those of the other. */
 function hasColumnsOf(table: Part, rest: Part): boolean {
-  const columnsOf = ({ rows, columns }: Part) =>
-    columns.map((_, at) =>
-      around(
-        rows
-          .slice(-LOOK_BACK)
-          .flatMap((row) => row.filter((cell) => cell.text && cell.column === at && cell.columns === 1)),
-      ),
-    );
-  const [own, others] = [columnsOf(table), columnsOf(rest)];
-  return (
-    own.length === others.length &&
-    others.every((column, at) => {
-      const above = own[at];
-      return !above || column.x1 < column.x0 || above.x1 < above.x0 || overlapAcross(above, column) > 0;
-    })
-  );
+  const own = areasOf(table);
+  const isBelow = (column: Area, at: number): boolean => {
+    const above = own[at];
+    return !above || column.x1 < column.x0 || above.x1 < above.x0 || overlapAcross(above, column) > 0;
+  };
+  return table.columns.length === rest.columns.length && areasOf(rest).every(isBelow);
+}
+
+/** A line above a table, each text in the column that it stands over: not all may have a name. */
+function headOf(table: Part, { rows: [row = [], ...others] }: Part): SheetCell[][] | undefined {
+  const areas = areasOf(table);
+  const cells = row.map((cell) => {
+    const overlaps = areas.map((area) => overlapAcross(area, cell));
+    return { ...cell, column: overlaps.indexOf(Math.max(...overlaps)), columns: 1 };
+  });
+  const isApart = cells.every(({ column }, at) => at === 0 || column > (cells[at - 1]?.column ?? 0));
+  return others.length === 0 && isApart && table.rows.some((own) => own.length > 1) ? [cells] : undefined;
 }
 
 /** Whether it begins with names of its columns. */

@@ -40,7 +40,9 @@ export class PartMaker {
       if (block.kind === 'table') return this.#table(block);
       // Amounts may stand in no table, by themselves or with their names.
       const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isEntry).flatMap(rowsOf) });
-      const isEven = list.rows.length > 1 && list.rows.every((row) => row.length === list.columns.length);
+      // A single line of several texts is the head of what stands below it.
+      const isEven =
+        list.rows.length + list.columns.length > 3 && list.rows.every((row) => row.length === list.columns.length);
       if (isEven || hasValue(list)) return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);

@@ -29,7 +29,8 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
 
 /** In points: a text further behind the others of its column has only this one to stand in. */
 const DEEPEST = 60;
-/** In points: the white between two columns. */
+/** In points: by how much texts differ that begin at one place, and the white between two columns. */
+const SAME = 3;
 const BESIDE = 7;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
@@ -84,7 +85,13 @@ const textOf = (lines: SheetCell['lines']): string =>
 /** The cells of a column stand at the same side, as most of them do on the page. */
 export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
   const columns: SheetCell[][] = [];
-  for (const cell of rows.flat()) if (cell.text && cell.columns === 1) (columns[cell.column] ??= []).push(cell);
+  /** How many texts over several columns begin at each place: these aren't centred, however much white they have. */
+  const starts = new Map<string, number>();
+  const startOf = ({ column, x0 }: SheetCell): string => `${column} ${Math.round(x0 / SAME)}`;
+  for (const cell of rows.flat().filter(({ text }) => text)) {
+    if (cell.columns === 1) (columns[cell.column] ??= []).push(cell);
+    else starts.set(startOf(cell), (starts.get(startOf(cell)) ?? 0) + 1);
+  }
   const sides = columns.map((cells) => {
     const counts = new Map<SheetCell['align'], number>();
     for (const { align } of cells) counts.set(align, (counts.get(align) ?? 0) + 1);
@@ -95,7 +102,8 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
   });
   return rows.map((row) =>
     row.map((cell) => {
-      const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || cell;
+      const own = { ...cell, align: (starts.get(startOf(cell)) ?? 0) > 1 ? ('left' as const) : cell.align };
+      const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || own;
       const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
       // It would stick to the number before it.
       const isBeside = align === 'left' && sides[cell.column - 1]?.align === 'right';
