@@ -51,6 +51,8 @@ export class Editor {
   question: QuestionRow | undefined;
   /** How likely it is that all values were read as they were meant. */
   chance = 1;
+  /** "Take step 2 out" names it exactly. */
+  isByPlace = false;
   /** What the steps have taken of the text. */
   readonly used: Found[] = [];
   /** Steps that this message gives something to. */
@@ -69,7 +71,8 @@ export class Editor {
   }
 
   carryOut(): void {
-    if (!placesIn(this.message.text, this.draft)) for (const id of stepsTo('remove', this.message)) this.#drop(id);
+    this.isByPlace = placesIn(this.message.text, this.draft);
+    if (!this.isByPlace) for (const id of stepsTo('remove', this.message)) this.#drop(id);
     for (const id of this.#wanted()) {
       if (id === REDACT) this.#hide();
       else this.#give(id);

@@ -97,9 +97,10 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
     : chanceOfAll(message);
   const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
-  const isSure = settled.length > 0 || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
+  const isSettled = settled.length > 0 || (editor.isByPlace && !isQuestion(text));
+  const isSure = isSettled || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
   const more = perhapsAlso(message);
-  return isSure && (settled.length > 0 || calls.every((call) => isCertain(call, message, editor)))
+  return isSure && (isSettled || calls.every((call) => isCertain(call, message, editor)))
     ? { calls, notes: [...notes, ...asNote(more, draft)] }
     : deeds.length > 0
       ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: doThat(more) }
