@@ -19,7 +19,7 @@ export function joinedParts(before: readonly Part[], last: readonly Part[], next
   const [table, rest] = [before[at], next[from]];
   if (!table || !rest || !hasColumnsOf(table, rest)) return undefined;
   const isRepeated = (row: readonly SheetCell[], index: number): boolean =>
-    rowText(row) === rowText(table.rows[index]) && (isBold(row) || !row.some(({ value }) => value));
+    rowText(row) === rowText(table.rows[index]) && (isBold(row) || !/\d/.test(rowText(row)));
   const head = rest.rows.findIndex((row, index) => !isRepeated(row, index));
   if (head === 0 && (at < before.length - 1 || hasHead(rest))) return undefined;
   return [

@@ -43,7 +43,7 @@ export class PartMaker {
       // A single line of several texts is the head of what stands below it.
       const isEven =
         list.rows.length + list.columns.length > 3 && list.rows.every((row) => row.length === list.columns.length);
-      if (isEven || hasValue(list)) return [list];
+      if (isEven || this.#hasValue(list)) return [list];
       return run.flatMap((own) => {
         const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
         const isScrap = cell.pictures.length === 0 && !/[\p{L}\p{N}]/u.test(cell.text);
@@ -64,7 +64,7 @@ export class PartMaker {
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
       const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
-      if (part && (!table.isLayout || hasValue(part))) return [part];
+      if (part && (!table.isLayout || this.#hasValue(part))) return [part];
       return row.cells.flatMap(({ blocks }) => this.of(blocks));
     });
   }
@@ -76,12 +76,16 @@ export class PartMaker {
         sheetCell(blocks, this.pictures, { ...cell, rows: Math.min(cell.rows, rows.length - at) }),
       ),
     );
-    const part = this.whole({ y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: cells });
+    const part = { y0: rows[0]?.y0 ?? 0, y1: rows.at(-1)?.y1 ?? 0, columns, rows: cells };
     // Texts in frames below each other may be as wide as the page.
-    return columns.length > 1 || hasValue(part) ? part : { ...part, columns: [] };
+    return columns.length > 1 || this.#hasValue(part) ? part : { ...part, columns: [] };
   }
 
-  /** With what each column says of its cells. */
+  #hasValue({ rows }: Part): boolean {
+    return valuesIn(rows, this.notation).size > 0;
+  }
+
+  /** With what each column says of its cells, when all its rows are known. */
   whole(part: Part): Part {
     const values = valuesIn(part.rows, this.notation);
     return {
@@ -95,8 +99,6 @@ const upright = (word: Word): Word => ({
   ...word,
   ...{ angle: 0, x1: word.x0 + heightOf(word), y1: word.y0 + word.size, size: Math.min(word.size, MOST_TURNED) },
 });
-
-const hasValue = ({ rows }: Part): boolean => rows.some((row) => row.some(({ value }) => value));
 
 /** Whether all lines have texts at places of their own. */
 const isParted = (block: Block): boolean =>

@@ -67,11 +67,9 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
   return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
     const [head, foot] = [running.flatMap((page) => page.head), running.flatMap((page) => page.foot)];
-    const parts = [
-      ...maker.of(textsOf(withoutCopies(head))),
-      ...own.map((part) => (part.columns.length > 0 ? maker.whole(part) : part)),
-      ...maker.of(textsOf(withoutCopies(foot))),
-    ];
+    const parts = [...maker.of(textsOf(withoutCopies(head))), ...own, ...maker.of(textsOf(withoutCopies(foot)))].map(
+      (part) => (part.columns.length > 0 ? maker.whole(part) : part),
+    );
     return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];
   });
 }

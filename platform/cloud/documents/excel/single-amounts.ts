@@ -9,6 +9,9 @@ import { sum } from '../usual-values';
 
 /** No cell has two amounts: the lines of such a row are rows, each with what stands beside its amount. */
 export function withSingleAmounts(row: Row, columns: number, isAmount: (line: TextLine) => boolean): Row[] {
+  const isLine = ({ blocks }: Cell): boolean =>
+    blocks.length < 2 && blocks.every((block) => block.kind === 'paragraph' && block.lines.length === 1);
+  if (row.cells.every(isLine)) return [row];
   const isWhole = sum(row.cells.map((cell) => cell.columns)) === columns && row.cells.every((cell) => cell.rows === 1);
   if (!isWhole || row.cells.some(({ blocks }) => blocks.some(({ kind }) => kind === 'figure'))) return [row];
   const texts = row.cells.map(({ blocks }) => linesOf(wordsIn(blocks)).map((line) => textLine(line, around(blocks))));
