@@ -6,17 +6,11 @@ const MIN_DOTS = 5;
 const DOTS = /^[.·…]+$/u;
 const PARTS = /^(.*?)([.·…]{5,})(.*)$/u;
 
-/** What a scan's dots are read as. */
-const READ_DOTS = /^[\p{L}.,]{35,}$/u;
-
 /** Without the dots that lead the eye from a text to its number: what stands behind them knows it. */
-export function withoutLeaders(all: readonly Word[]): Word[] {
-  const words = all.map((word) =>
-    word.isRead && READ_DOTS.test(word.text) ? { ...word, text: '.'.repeat(word.text.length) } : word,
-  );
+export function withoutLeaders(words: readonly Word[]): Word[] {
   return words.some(({ text }) => DOTS.test(text) || PARTS.test(text))
     ? linesOf(words).flatMap((line) => ledWords(line.words.flatMap(partsOf)))
-    : words;
+    : [...words];
 }
 
 function ledWords(words: readonly Word[]): Word[] {

@@ -32,7 +32,11 @@ export function withLikelyFonts(words: readonly Word[]): Word[] {
     return { family, doubt };
   });
   const { family = '' } = doubts.toSorted((a, b) => a.doubt - b.doubt)[0] ?? {};
-  const parts = lines.map((line) => line.map((word) => ({ ...word, font: { ...word.font, family } })));
+  // A typewriter has no bold letters, only new ribbons.
+  const isTyped = family === 'Courier New';
+  const parts = lines.map((line) =>
+    line.map((word) => ({ ...word, font: { ...word.font, family, bold: word.font.bold && !isTyped } })),
+  );
   // A few words are as wide as their style makes them. The heights of their letters tell more, once it is known what these mean.
   const found = parts.map((part) => ({ height: part[0]?.size ?? 0, sizes: sizesIn(part) }));
   const share = median(

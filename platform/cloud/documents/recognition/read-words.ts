@@ -4,6 +4,7 @@ import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
 import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import { median } from '../usual-values';
 import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
 import { cleanPicture } from './clean-picture';
@@ -34,6 +35,8 @@ const BLANK = 1.2;
 const INK = 170;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
+/** Fewer dots are a part of the sentence. */
+const LEAST_DOTS = 5;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
 /** How Tesseract's documents place a word. */
 const PLACED = /(\S+) (\S+) \S+ \S+ \S+ \S+ Tm/g;
@@ -82,9 +85,10 @@ export async function readWords(
     model,
     marksDoubt,
   });
-  const words = marksDoubt ? withBullets(withoutDrawings(checked), spots) : checked;
+  const words = marksDoubt ? withBullets(withLeaders(withoutDrawings(checked), spots), spots) : checked;
   const use = isAnew ? useOfPage(words, spots, lines, upright) : 'Found';
-  const looks = looksOf(words, picture, spots);
+  // Nobody sees where hidden words stand: those of a row lie at one height, however bent the paper was.
+  const looks = looksOf(use === 'Hidden' ? withRows(words) : words, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
     document: await textLayer(page.document, looks, isConverted && use !== 'Doubtful' ? lines : [], dpi, use),
@@ -202,6 +206,29 @@ const withoutDrawings = (words: readonly Word[]): Word[] =>
     const isText = ({ text, confidence }: Word): boolean => /.{4}|\d/.test(text) || confidence >= SURE_OF_SHORT;
     return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });
+
+/** The words with those beside them in one line, from the left to the right. */
+function withRows(words: readonly Word[]): Word[] {
+  const sorted = words.toSorted((a, b) => a.x0 - b.x0);
+  const rows = new Map<Word, string>();
+  sorted.forEach((word, index) => {
+    const isInRow = (other: Word): boolean =>
+      other.x1 < word.x1 && overlapDown(word, other) > Math.min(heightOf(word), heightOf(other)) / 2;
+    const last = sorted.slice(0, index).findLast(isInRow);
+    rows.set(word, (last && rows.get(last)) ?? `row ${index}`);
+  });
+  return sorted.map((word) => ({ ...word, line: rows.get(word) ?? word.line }));
+}
+
+/** The dots that lead to a number are read as letters. */
+function withLeaders(words: readonly Word[], spots: readonly Spot[]): Word[] {
+  const height = median(words.map(heightOf));
+  return words.map((word) => {
+    const dots = spots.filter((spot) => holds(word, spot));
+    const isLeader = dots.length >= LEAST_DOTS && dots.every((dot) => heightOf(dot) < height / 3);
+    return isLeader ? { ...word, text: '.'.repeat(dots.length) } : word;
+  });
+}
 
 /** Around a figure that stands alone, Tesseract may see other signs in it. */
 const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
