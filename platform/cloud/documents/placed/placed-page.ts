@@ -1,12 +1,13 @@
-import { objectsOf } from '../page-objects';
+import { OBJECT, objectsOf, shownPart } from '../page-objects';
 import type { PdfPage, Picture } from '../pdfium';
 import { dotsOf, scaled } from '../pictures/drawing';
 import { without } from '../pictures/figure-pictures';
 import { isUnwritable } from '../reading/drawn-letters';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
-import { holds } from '../reading/area';
+import { around, holds, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
 import type { PageContent } from '../reading/page-content';
 import { looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
@@ -28,6 +29,8 @@ export interface PlacedPage {
 const GROUND_SIDE = 2000;
 /** More texts among as many drawings are a plan or a map: no program opens it in time as anything but a picture. */
 const MOST_LABELS = 400;
+/** In letter sizes: how far a word may reach out of what its page shows of it. */
+const CUT = 0.5;
 
 /** The texts of a page, and pictures of everything else. */
 export function readPlaced(page: PdfPage, content: PageContent, writer: Writer): PlacedPage {
@@ -40,17 +43,36 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
   if (labels > MOST_LABELS && drawings.length > labels / 2)
     return { width, height, words: [], boxes: [], pictures: [], ground: draw() };
 
+  const things = objectsOf(page);
+  const isCutOff = ({ x0, x1, size, objects = [] }: Word): boolean => {
+    const shown = around(
+      objects.flatMap((object) => things[object] ?? []).map((thing) => upright.toArea(shownPart(thing))),
+    );
+    return x0 < shown.x0 - CUT * size || x1 > shown.x1 + CUT * size;
+  };
   // Nobody can write these, or their lines didn't look as the page does either.
   const isLost = (word: Word): boolean =>
-    Array.from(word.text).some(isUnwritable) || (writer.faults ?? []).filter((fault) => holds(fault, word)).length > 1;
-  const drawn = objectsOfWords([...turned, ...content.words.filter(isLost)], content.words);
+    isCutOff(word) ||
+    Array.from(word.text).some(isUnwritable) ||
+    (writer.faults ?? []).filter((fault) => holds(fault, word)).length > 1;
+  const drawn = objectsOfWords(content.words.filter(isLost), content.words);
   const words = content.words.filter(({ objects = [] }) => !objects.some((object) => drawn.has(object)));
+  const boxes = textBoxesOf({ ...content, words }, writer);
+  const inBoxes = new Set(boxes.flatMap(wordsIn));
+  const isWritten = new Set(words);
+  const lost = content.words.filter((word) => !isWritten.has(word));
   const shown = new Set([
     ...drawn,
+    // The lines below them and their grounds.
+    ...written.filter((object) => {
+      const thing = things[object];
+      const area = thing?.type === OBJECT.path && upright.toArea(thing.bounds);
+      return area && lost.some((word) => overlapAcross(area, word) > 0 && overlapDown(area, word) > 0);
+    }),
+    ...turned.filter((word) => !inBoxes.has(word)).flatMap(({ objects = [] }) => objects),
     ...[...across, ...down, ...grounds, ...pictures, ...drawings].flatMap(({ objects }) => objects),
   ]);
-  const things = objectsOf(page);
-  const own = withOwnLines(textBoxesOf({ ...content, words }, writer), content, things, shown);
+  const own = withOwnLines(boxes, content, things, shown);
   const numbers = new Set([...own.drawn, ...written.filter((object) => !shown.has(object))]);
   const hidden = new Set(things.filter((_, index) => numbers.has(index)).map(({ handle }) => handle));
   const loose = looseObjects(page, hidden);

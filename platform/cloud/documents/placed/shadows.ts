@@ -1,7 +1,7 @@
 import { OBJECT, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib } from '../pdfium';
-import type { Box, PdfPage, Picture } from '../pdfium';
+import type { Box, PdfPage } from '../pdfium';
 
 /** How far a shadow lies from its text at most, measured in the smaller side of it. */
 const SHADOW = 0.35;
@@ -13,24 +13,14 @@ const SHADOW = 0.35;
 const STRIPES = 100;
 
 /** Some programs write a text twice, for a shadow or a bolder look: by what is drawn first, the text above it. */
-type Shadows = ReadonlyMap<number, number>;
+export type Shadows = ReadonlyMap<number, number>;
 
 const FAR_AWAY = 1e5;
 
 /** Takes shadows out of the page: the library would take the text itself for a repetition, and leave out its letters. */
-export const removeShadows = (shadows: Shadows, by = FAR_AWAY): void => {
-  for (const handle of shadows.keys()) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, by, 0);
+export const removeShadows = (shadows: Shadows): void => {
+  for (const handle of shadows.keys()) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, FAR_AWAY, 0);
 };
-
-/** Draws the page with its shadows: it may be the text above them that nobody sees. */
-export function withShadows(shadows: Shadows, draw: () => Picture): Picture {
-  removeShadows(shadows, -FAR_AWAY);
-  try {
-    return draw();
-  } finally {
-    removeShadows(shadows);
-  }
-}
 
 export function shadowsOn(page: PdfPage): Shadows {
   const texts = objectsOf(page).filter(({ type }) => type === OBJECT.text);

@@ -1,6 +1,6 @@
 import { around, heightOf, holds, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
+import { turnOf, wordsIn } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -39,7 +39,7 @@ export function textBoxesOf(content: PageContent, { hasTables, faults = [] }: Wr
       const texts = run.filter((text) => text.kind === 'paragraph').map(withoutBullet);
       return texts.length > 0 ? [texts] : [];
     });
-  const reader = new PageReader({ ...content, turned: [] });
+  const reader = new PageReader(content);
   return reader
     .parts(reader.area)
     .flat()
@@ -62,7 +62,7 @@ const withoutBullets = (table: Table): Table => ({
 
 /** Each text of a line by itself. */
 const labelsOf = (words: readonly Word[]): TextBox[] =>
-  linesOf(words.map((word) => ({ ...word, tab: undefined }))).flatMap(({ parts }) =>
+  linesOf(words.filter(({ angle }) => !angle).map((word) => ({ ...word, tab: undefined }))).flatMap(({ parts }) =>
     parts.map((part) => paragraphsOf(part.words)),
   );
 
@@ -77,7 +77,10 @@ function textsIn(block: Block): Block[] {
 }
 
 const isPlain = ({ isLayout, rows }: Table): boolean =>
-  !isLayout && rows.every(({ cells }) => cells.every(({ blocks }) => blocks.every(({ kind }) => kind === 'paragraph')));
+  !isLayout &&
+  rows.every(({ cells }) =>
+    cells.every(({ blocks }) => turnOf(blocks) !== undefined || blocks.every(({ kind }) => kind === 'paragraph')),
+  );
 
 function isNext(block: Block, last: Block): boolean {
   if (block.kind !== 'paragraph' || last.kind !== 'paragraph') return false;

@@ -1,4 +1,5 @@
 import type { Paper } from '../pictures/wiped-paper';
+import { near } from './area';
 import type { Area } from './area';
 import { joinWords } from './lines';
 import type { Word } from './lines';
@@ -69,6 +70,12 @@ export interface Cell {
 }
 
 type Side = 'top' | 'right' | 'bottom' | 'left';
+
+/** Which way the texts of a cell run that all run up or down, by how much they are turned clockwise. */
+export function turnOf(blocks: readonly Block[]): number | undefined {
+  const [angle, ...others] = new Set(blocks.map((block) => (block.kind === 'turned' ? block.word.angle : undefined)));
+  return angle !== undefined && others.length === 0 && near(Math.abs(angle), Math.PI / 2, 0.01) ? angle : undefined;
+}
 
 /** All words below a block, in the order of reading. */
 export const wordsIn = (blocks: readonly Block[]): Word[] =>

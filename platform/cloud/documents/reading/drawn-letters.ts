@@ -8,7 +8,8 @@ import type { Upright } from './upright';
 /** The signs of lists. */
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
 /** Whether no font but the document's has a letter. */
-export const isUnwritable = (letter: string): boolean => PRIVATE.test(letter) && !KNOWN.test(letter);
+export const isUnwritable = (letter: string): boolean =>
+  /^[\u0080-\u009F]$/.test(letter) || (PRIVATE.test(letter) && !KNOWN.test(letter));
 /** Fonts of icons, which may go by the letters of the keys that type them. */
 const ICONS = /awesome|marvosym|dings|dingbats|icon/i;
 const KEY = /^[\w§]$/;

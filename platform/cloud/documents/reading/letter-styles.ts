@@ -8,7 +8,7 @@ import type { Font } from './lines';
 
 /** Text recognition lays letters over a scan that nobody sees: our own in this font, others in one of the usual. */
 const RECOGNISED_FONT = 'GlyphLessFont';
-const [WITH_OUTLINE, INVISIBLE] = [2, 3];
+const [OUTLINE, WITH_OUTLINE, INVISIBLE] = [1, 2, 3];
 
 export interface Style {
   font: Font;
@@ -74,16 +74,20 @@ function readText(text: number, index: number, object: number, fonts: Map<string
   return {
     handle,
     shown,
-    color: colorOf(text, index),
+    color: colorOf(text, index, mode === OUTLINE ? 'FPDFText_GetStrokeColor' : 'FPDFText_GetFillColor'),
     scale,
     across,
     isInvisible: mode === INVISIBLE,
   };
 }
 
-function colorOf(text: number, index: number): string | undefined {
+function colorOf(
+  text: number,
+  index: number,
+  read: 'FPDFText_GetFillColor' | 'FPDFText_GetStrokeColor',
+): string | undefined {
   return scratch(16, (p) => {
-    if (!lib.FPDFText_GetFillColor(text, index, p, p + 4, p + 8, p + 12)) return undefined;
+    if (!lib[read](text, index, p, p + 4, p + 8, p + 12)) return undefined;
     const parts = [0, 4, 8].map((offset) => lib.pdfium.getValue(p + offset, 'i32') & 0xff);
     return Math.max(...parts) < 24 ? undefined : parts.map((part) => part.toString(16).padStart(2, '0')).join('');
   });

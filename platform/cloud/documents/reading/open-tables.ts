@@ -42,8 +42,15 @@ export function openTable(
       return sideAt((above + text.y0) / 2, Math.abs(text.y0 - above) / 2 + CELLS.overlap);
     }),
     sideAt(y1, height),
+  ]
+    .map((side) => {
+      const line = shapes.across.find(
+        ({ at, from, to }) => at > side.from && at < side.to && from < right && to > left,
+      );
+      return line ? sideAt(line.at, CELLS.overlap) : side;
+    })
     // The lines of a tall cell may reach past the next row.
-  ].sort((a, b) => middleOf(a) - middleOf(b));
+    .sort((a, b) => middleOf(a) - middleOf(b));
   const places = rows.flatMap((row, index) => placesIn(row, index, xs));
   return tableOf({ xs, ys, places }, shapes, read);
 }

@@ -1,4 +1,3 @@
-import { numbersOf } from '../page-objects';
 import type { PdfPage } from '../pdfium';
 import { removeShadows, shadowsOn } from '../placed/shadows';
 import { withDrawnLetters } from './drawn-letters';
@@ -33,21 +32,18 @@ export function readPage(page: PdfPage): PageContent {
   const upright = uprightOf(page, seen);
   const { characters, drawings } = withDrawnLetters(page, seen, upright);
   const drawn = shapesOf(page, upright);
-  const found = wordsOf(page, characters, upright);
+  const found = wordsOf(page, characters, upright, shadows);
   const level = found.filter(({ angle }) => angle === undefined);
   const all = { ...drawn, drawings: [...drawn.drawings, ...drawings] };
   const marked = withMarks(onGrounds(level, all, upright), all);
   const ticked = withTickBoxes(marked.words, without(all, marked.taken));
   const taken = new Set([...marked.taken, ...ticked.taken]);
-  const [words, shapes, numbers] = [ticked.words, without(all, taken), numbersOf(page)];
+  const [words, shapes] = [ticked.words, without(all, taken)];
   return {
     ...shapes,
     upright,
     words,
     turned: found.filter(({ angle }) => angle !== undefined),
-    written: [
-      ...[...taken, ...level].flatMap(({ objects = [] }) => objects),
-      ...[...shadows.keys()].flatMap((shadow) => numbers.get(shadow) ?? []),
-    ],
+    written: [...taken, ...found].flatMap(({ objects = [] }) => objects),
   };
 }

@@ -56,7 +56,7 @@ export function paragraphsOf(
       kind: 'paragraph',
       ...around(own),
       lines: own,
-      align: alignOf(own, frame),
+      align: alignOf(own, frame, lines),
       hasBullet: own.slice(0, 1).some(hasBullet),
     }));
 }
@@ -193,12 +193,14 @@ const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')
 const hasTab = (...lines: readonly TextLine[]): boolean =>
   lines.some((line) => line.words.some(({ tab }, index) => tab && !(index === 1 && isEntry(line))));
 
-function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
+function alignOf(lines: readonly TextLine[], frame: Sides, all: readonly TextLine[]): Paragraph['align'] {
   const area = around(lines);
   const full = lines.slice(0, -1);
   const isFlush = (side: 'x0' | 'x1', of: readonly TextLine[]): boolean =>
     of.every((line) => near(line[side], area[side], 1.5));
-  const isWide = full.length > 1 || (full.length === 1 && near(area.x1, frame.x1, 1.5));
+  // Where several lines end, a text may, also if something else reaches out further.
+  const isSide = near(area.x1, frame.x1, 1.5) || all.filter(({ x1 }) => near(x1, area.x1, 1)).length > full.length + 1;
+  const isWide = full.length > 1 || (full.length === 1 && isSide);
   // Before the others may stand a number, and the text of the first line with them.
   const starts = [area, ...(lines[0]?.words.slice(1, 2) ?? [])];
   const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 4)));

@@ -47,6 +47,8 @@ export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
     );
     const { x0, x1 } = box;
     const letters = words.filter((word) => MARK.test(word.text) && holds(box, word));
+    // A letter in a frame, or in the circle of “©”.
+    if (words.some((other) => !letters.includes(other) && holds(box, other))) return [];
     const word = words.find(
       (other) =>
         !letters.includes(other) &&

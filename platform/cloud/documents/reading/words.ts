@@ -1,6 +1,7 @@
 import { withFilledLines } from '../forms/filled-lines';
 import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import type { Shadows } from '../placed/shadows';
 import { numbersOf } from '../page-objects';
 import { holds, around, heightOf, near, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
@@ -214,12 +215,19 @@ function originOf(text: number, index: number, upright: Upright): Area {
 }
 
 /** The words as the page shows them. */
-export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
+export function wordsOf(
+  page: PdfPage,
+  characters: readonly Character[],
+  upright: Upright,
+  shadows: Shadows = new Map(),
+): Word[] {
   const paper = { x0: 0, y0: 0, x1: upright.width, y1: upright.height };
   const numbers = numbersOf(page);
+  const drawn = new Map([...numbers].map(([object, number]) => [object, [number]]));
+  for (const [shadow, object] of shadows) drawn.get(object)?.push(...(drawn.get(shadow) ?? []));
   const words = spelledWords(page, characters, upright).flatMap(({ word, objects }) =>
     overlapAcross(word, paper) > 0 && overlapDown(word, paper) > 0
-      ? [{ ...word, objects: objects.flatMap((object) => numbers.get(object) ?? []) }]
+      ? [{ ...word, objects: objects.flatMap((object) => drawn.get(object) ?? []) }]
       : [],
   );
   // A word may be read twice.

@@ -1,6 +1,6 @@
 import { around, near } from '../reading/area';
 import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
+import { turnOf, wordsIn } from '../reading/blocks';
 import type { Block, Line } from '../reading/blocks';
 import type { DocumentTree, PageTree } from '../reading/document-tree';
 import { isUnwritable } from '../reading/drawn-letters';
@@ -80,7 +80,9 @@ const isOnGround = (paragraph: Paragraph): boolean =>
 
 const isLevel = (block: Block): boolean =>
   block.kind === 'table'
-    ? block.rows.every(({ cells }) => cells.every((cell) => cell.blocks.every(isLevel)))
+    ? block.rows.every(({ cells }) =>
+        cells.every(({ blocks }) => turnOf(blocks) !== undefined || blocks.every(isLevel)),
+      )
     : block.kind !== 'turned';
 
 /** Whether the text of one page may go on in the other. */

@@ -27,7 +27,7 @@ export function wordBlock({ block, left, right, gap }: PlacedBlock, context: Wor
     case 'line':
       return [drawnLine(block, left, right, gap)];
     case 'turned':
-      // Pages with such texts are placed.
+      // But for the cells of tables, pages with such texts are placed.
       return [];
   }
 }

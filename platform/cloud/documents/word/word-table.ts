@@ -1,8 +1,20 @@
-import { HeightRule, ShadingType, TableCell, TableLayoutType, TableRow, WidthType, Table as WordTable } from 'docx';
+import {
+  HeightRule,
+  ShadingType,
+  TableCell,
+  TableLayoutType,
+  TableRow,
+  TextDirection,
+  WidthType,
+  Table as WordTable,
+} from 'docx';
 import type { Paragraph } from 'docx';
+import { heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
-import type { Cell, Row, Table } from '../reading/blocks';
+import { turnOf, wordsIn } from '../reading/blocks';
+import type { Block, Cell, Row, Table } from '../reading/blocks';
+import type { Word } from '../reading/lines';
+import { paragraphsOf } from '../reading/paragraphs';
 import { placedBlocks } from '../placed/placed-blocks';
 import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';
@@ -10,6 +22,7 @@ import { borderOf, spacer, twips } from './word-text';
 const MIN_WIDTH = 6;
 /** In points: around the text of a cell, at most. */
 const MAX_MARGIN = 2;
+const { BOTTOM_TO_TOP_LEFT_TO_RIGHT: UP, TOP_TO_BOTTOM_RIGHT_TO_LEFT: DOWN } = TextDirection;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
 /** Writes a block of a cell. */
@@ -39,7 +52,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       const pageBreak = row.y0 < (rows[index - 1]?.y0 ?? 0) ? [spacer(0, { pageBreakBefore: true })] : [];
       const y0 = pageBreak.length > 0 ? row.y0 : Math.max(row.y0, end);
       const texts = row.cells
-        .filter((cell) => cell.rows === 1)
+        .filter((cell) => cell.rows === 1 && turnOf(cell.blocks) === undefined)
         .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
       const children = row.cells.map((cell, place) => {
@@ -72,18 +85,31 @@ function wordCell(
   write: Write,
   before: readonly Paragraph[],
 ): TableCell {
-  const placed = placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, textTop({ strokes }, area.y0));
+  const angle = turnOf(blocks);
+  const placed =
+    angle === undefined
+      ? placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, textTop({ strokes }, area.y0))
+      : placedBlocks(paragraphsOf(lineTexts(blocks, area, angle)), { x0: margin, x1: heightOf(area) - margin }, 0);
   const children = [...before, ...placed.flatMap((block) => write(block))];
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
     columnSpan: columns,
     rowSpan: rows,
+    ...(angle !== undefined && { textDirection: angle < 0 ? UP : DOWN }),
     ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     width: { size: twips(area.x1 - area.x0), type: WidthType.DXA },
     // A cell ends with a paragraph.
     children: blocks.length === 0 || blocks.at(-1)?.kind === 'table' ? [...children, spacer(0)] : children,
   });
 }
+
+/** The turned texts of a cell as they stand for somebody who turns the page. */
+const lineTexts = (blocks: readonly Block[], area: Area, angle: number): Word[] =>
+  wordsIn(blocks).map(({ x0, y0, x1, y1, ...word }) =>
+    angle < 0
+      ? { ...word, x0: area.y1 - y1, x1: area.y1 - y0, y0: x0 - area.x0, y1: x1 - area.x0 }
+      : { ...word, x0: y0 - area.y0, x1: y1 - area.y0, y0: area.x1 - x1, y1: area.x1 - x0 },
+  );
 
 /** Where a text may begin in a cell: below the line along it. */
 const textTop = ({ strokes }: Pick<Cell, 'strokes'>, y0: number): number => y0 + (strokes.top?.thickness ?? 0);

@@ -49,10 +49,15 @@ const ALIGNMENTS = {
   right: AlignmentType.RIGHT,
   justified: AlignmentType.BOTH,
 } as const;
-/** Signs that Word writes by itself, and what fonts of signs call them; a dash stays one. */
+/** Signs that Word writes by itself; a dash stays one. */
 const BULLETS = ['•', '◦', '▪', '‣', '●', '○', '∙'];
-const NAMED: Readonly<Record<string, string>> = { '\uF0B7': '•', '\uF0A7': '▪' };
-const bulletOf = (text: string): string | undefined => (BULLETS.includes(text) ? text : NAMED[text]);
+/** What fonts of signs call them, and signs that some programs take for coloured pictures. */
+const NAMED: Readonly<Record<string, string>> = {
+  ...{ '\uF0B7': '•', '\uF0A7': '▪' },
+  ...{ '✔': '✓', '✖': '✗', '⚫': '●', '▶': '►', '◀': '◄' },
+};
+const withNames = (text: string): string => text.replace(/[^ -~]/g, (sign) => NAMED[sign] ?? sign);
+const bulletOf = (text: string): string | undefined => BULLETS.find((sign) => sign === withNames(text));
 
 /** A list for each of them. */
 export const LISTS: INumberingOptions['config'] = BULLETS.map((text) => ({
@@ -75,9 +80,7 @@ const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [
     const scale = Math.round((100 * stretch * size * 2) / halves);
     const run = new (isHidden ? HiddenRun : TextRun)({
       ...(isBroken && { break: 1 }),
-      children: contentOf(withoutControls(text.replace(/[\uF0B7\uF0A7]/g, (sign) => NAMED[sign] ?? sign))).flatMap(
-        withHyphens,
-      ),
+      children: contentOf(withoutControls(withNames(text))).flatMap(withHyphens),
       bold,
       italics: italic,
       ...(hasSmallCapitals && { smallCaps: true }),
