@@ -125,6 +125,8 @@ export const TABLES = {
   leastPlaces: 5,
   /** The share of lines in which a sentence goes on: more are a text, whatever its blanks look like. */
   mostRunning: 0.5,
+  /** Rows of one text that lies across columns, for each pair of texts beside each other. */
+  mostAcross: 0.6,
   /** In words: more are a sentence, not the text of a narrow cell. */
   mostWords: 5,
   /** Between a head and its first line, in heights of it. */
