@@ -60,6 +60,7 @@ const run = z.looseObject({
   failed: number,
   skipped: z.number().exactOptional(),
   excluded: z.number().exactOptional(),
+  unchanged: z.number().exactOptional(),
   creditsEstimate: number,
   logPath: text,
   trigger: oneOf<NonNullable<RunHistoryEntry['trigger']>>().exactOptional(),

@@ -1,5 +1,6 @@
 import type { PersistedStep, RunAttempt, RunFixAction, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
 import {
+  countRunDocuments,
   currentBlockName,
   getFileName,
   mergedKind,
@@ -23,7 +24,7 @@ export interface RetryAction {
 
 /** What there is to look at after a run. */
 export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
-  if (run.succeeded <= 0) return undefined;
+  if (countRunDocuments(run).saved <= 0) return undefined;
   const { mergedToSingleFile, outputPaths } = runDetailOf(run);
   const [path] = outputPaths;
   if (mergedToSingleFile && outputPaths.length === 1 && path) {
@@ -33,18 +34,14 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
 }
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */
-export function retryActionOf({
-  attempt,
-  unfinishedFiles,
-  failed,
-  sourceFolder,
-}: RunHistoryEntry): RetryAction | undefined {
+export function retryActionOf(run: RunHistoryEntry): RetryAction | undefined {
+  const { attempt, unfinishedFiles, sourceFolder } = run;
   if (attempt) return retryAttemptOf(attempt);
   const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count, dataRows } = unfinished;
   // Only files whose names were kept can run again, even if there were more.
-  const label = runAgainLabel(dataRows?.length ?? fileNames.length, count === failed);
+  const label = runAgainLabel(dataRows?.length ?? fileNames.length, count === countRunDocuments(run).failed);
   return { label, fileNames, sourceFolder, ...(dataRows && { dataRows }) };
 }
 

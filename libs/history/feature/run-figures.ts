@@ -1,5 +1,5 @@
 import type { RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
-import { currentBlockName, documentCountOf, folderName } from '@orvend/core-utils';
+import { countRunDocuments, currentBlockName, documentCountOf, folderName } from '@orvend/core-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { getStepIconByName } from '@orvend/shared-utils';
 import type { RunStatusTone } from './run-status';
@@ -21,12 +21,16 @@ export interface StepRow {
 
 /** The four figures above everything else. Skips take the place of failures where there are none. */
 export function kpisOf(run: RunHistoryEntry): KpiTile[] {
-  const { succeeded, failed, skipped = 0, destFolder } = run;
+  const { destFolder } = run;
+  const { saved, failed, skipped, unchanged } = countRunDocuments(run);
+  // The list below has what was saved unchanged among the skipped.
+  const allSkipped = failed === 0 ? skipped + unchanged : 0;
+  const processed = allSkipped > 0 ? saved - unchanged : saved;
   return [
     { label: 'Documents', value: String(documentCountOf(run)), tone: 'neutral' },
-    { label: 'Processed', value: String(succeeded), tone: succeeded > 0 ? 'success' : 'neutral' },
-    skipped > 0 && failed === 0
-      ? { label: 'Skipped', value: String(skipped), tone: 'warning' }
+    { label: 'Processed', value: String(processed), tone: processed > 0 ? 'success' : 'neutral' },
+    allSkipped > 0
+      ? { label: 'Skipped', value: String(allSkipped), tone: 'warning' }
       : { label: 'Failed', value: String(failed), tone: failed > 0 ? 'error' : 'neutral' },
     { label: 'Saved to', value: destFolder ? folderName(destFolder) : '–', tone: 'neutral' },
   ];

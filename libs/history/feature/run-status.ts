@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { documentCountOf, runHistoryVerdict } from '@orvend/core-utils';
+import { countRunDocuments, documentCountOf, runHistoryVerdict } from '@orvend/core-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { faCircleCheck, faCircleXmark, faClock, faTriangleExclamation } from '@orvend/shared-utils';
 
@@ -23,11 +23,11 @@ const ICONS: Readonly<Record<RunStatusTone, IconDefinition>> = {
 };
 
 export function runStatusView(run: RunHistoryEntry): RunStatusView {
-  const { attempt, succeeded } = run;
+  const { attempt } = run;
   // Before the counts, which are all zero for a run that never started.
   if (attempt) return attempt.status === 'waiting' ? view('neutral', 'Waiting') : view('warning', 'Didn’t run');
   const { type, label } = runHistoryVerdict(run);
-  if (label === 'Partial') return view(type, `${succeeded} of ${documentCountOf(run)} done`, true);
+  if (label === 'Partial') return view(type, `${countRunDocuments(run).saved} of ${documentCountOf(run)} done`, true);
   return view(type, type === 'success' ? 'Completed' : label);
 }
 

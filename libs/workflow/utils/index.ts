@@ -43,6 +43,7 @@ export { moveForFix, movedSteps } from './validation/step-moves';
 export { stepFilesOf } from './validation/step-files';
 export { validateWorkflow } from './validation/workflow-validator';
 export type { ValidationContext } from './validation/workflow-validator';
+export { countDocuments } from './wording/document-counts';
 export * from './wording/folder-cards';
 export * from './wording/run-banner';
 export * from './wording/run-banner-input';

@@ -1,9 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import type { AssistantToolContext, RunCompletionResult, RunSnapshot } from '@orvend/assistant-utils';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
-import { AnalyticsEventName } from '@orvend/core-utils';
+import { AnalyticsEventName, listFileResults } from '@orvend/core-utils';
 import { AuthStore, SettingsStore, readableError } from '@orvend/settings-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { countDocuments } from '@orvend/workflow-utils';
 import { AssistantQuestions } from './assistant-questions';
 import { AssistantWorkflows } from './assistant-workflows';
 import type { Turn } from './turn';
@@ -84,10 +85,11 @@ export class ToolContexts {
 
   private completionOf(workflowId: string): RunCompletionResult {
     const run = this.builder.runs().get(workflowId);
+    const counts = run?.summary && countDocuments({ summary: run.summary, fileResults: listFileResults(run.events) });
     return {
-      succeeded: run?.summary?.succeededFiles ?? 0,
-      failed: run?.summary?.failedFiles ?? 0,
-      skipped: run?.summary?.skippedFiles ?? 0,
+      succeeded: counts?.saved ?? 0,
+      failed: counts?.failed ?? 0,
+      skipped: counts ? counts.skipped + counts.unchanged : 0,
       excluded: run?.summary?.excludedFiles ?? 0,
       cancelled: !run || run.status === 'cancelled',
       outputFolder: run?.summary?.outputFolder ?? '',

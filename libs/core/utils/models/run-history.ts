@@ -79,6 +79,8 @@ export interface RunHistoryEntry extends Partial<RunResultDetail> {
   readonly failed: number;
   readonly skipped?: number;
   readonly excluded?: number;
+  /** How many of the failed had nothing to redact and were saved as they were; `countRunDocuments` takes them out. */
+  readonly unchanged?: number;
   readonly creditsEstimate: number;
   /** "" until the log has been written. */
   readonly logPath: string;

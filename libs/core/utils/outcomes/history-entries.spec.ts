@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { RunHistoryEntry } from '../models/run-history';
+import type { RunFileResult, RunHistoryEntry } from '../models/run-history';
 import {
   compactRunHistoryDetail,
   runBelongsToWorkflow,
@@ -8,6 +8,7 @@ import {
   withinHistoryLimit,
 } from './history-entries';
 import type { RunAttempt } from './run-attempts';
+import type { RunReasonId } from './run-reasons';
 
 const run = (id: number, more: Partial<RunHistoryEntry> = {}) =>
   ({ id: `${id}`, startedAt: new Date(id * 1000).toISOString(), ...more }) as RunHistoryEntry;
@@ -24,6 +25,24 @@ it.each([
 ])('a run with %j gets the %s badge "%s"', ([succeeded, failed, skipped, excluded], type, label) => {
   const counts = { succeeded, failed, skipped, excluded } as RunHistoryEntry;
   expect(runHistoryVerdict(counts)).toEqual({ type, label });
+});
+
+it('calls no document failed that had nothing to redact, also when the results are gone', () => {
+  const result = (fileIndex: number, reasonId: RunReasonId) =>
+    ({ fileIndex, outcome: 'failed', failure: { reasonId } }) as RunFileResult;
+  const unchanged = [result(0, 'nothing-to-redact'), result(1, 'nothing-to-redact')];
+  const runs = [
+    run(3, { filesProcessed: 7, succeeded: 5, failed: 2, fileResults: unchanged }),
+    run(2, { filesProcessed: 2, succeeded: 0, failed: 2, fileResults: unchanged }),
+    run(1, { filesProcessed: 3, succeeded: 0, failed: 3, fileResults: [...unchanged, result(2, 'damaged-file')] }),
+  ];
+  for (const entries of [runs, compactRunHistoryDetail(runs, 0)]) {
+    expect(entries.map((entry) => runHistoryVerdict(entry).label)).toEqual([
+      'Completed with skips',
+      'Completed with skips',
+      'Partial',
+    ]);
+  }
 });
 
 it('never calls a run complete that was stopped half-way, however old it is', () => {

@@ -1,4 +1,5 @@
 import type { RunHistoryEntry, RunResultDetail } from '../models/run-history';
+import { countRunDocuments } from './document-counts';
 import { RUN_DETAIL_LIMITS } from './run-result-detail';
 
 /** Runs that the settings file keeps. */
@@ -23,15 +24,16 @@ export interface RunHistoryVerdict {
 
 /** Not for a run that never started: its counts say nothing. */
 export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
-  const { succeeded, failed, skipped, excluded, unfinishedFiles, missingWords } = run;
+  const { excluded, unfinishedFiles, missingWords } = run;
+  const { saved, failed, skipped, unchanged } = countRunDocuments(run);
   // Also for a run without any result: nothing has gone wrong with its documents.
   if (unfinishedFiles?.cutOffBy) return { type: 'warning', label: 'Partial' };
-  if (succeeded === 0) {
+  if (saved === 0) {
     return failed > 0 ? { type: 'error', label: 'Failed' } : { type: 'warning', label: 'No output' };
   }
   // A run that was stopped has documents left that nothing has failed for.
   if (failed > 0 || (unfinishedFiles?.count ?? 0) > 0) return { type: 'warning', label: 'Partial' };
-  if (skipped) return { type: 'warning', label: 'Completed with skips' };
+  if (skipped + unchanged > 0) return { type: 'warning', label: 'Completed with skips' };
   if (excluded) return { type: 'warning', label: 'Completed with exclusions' };
   if (missingWords?.length) return { type: 'warning', label: 'Words not found' };
   return { type: 'success', label: 'Success' };
@@ -39,8 +41,9 @@ export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
 
 /** Documents that the run was to make: with a data file, one for each of its rows. */
 export function documentCountOf(run: RunHistoryEntry): number {
-  const { filesProcessed, succeeded, skipped = 0, excluded = 0, unfinishedFiles } = run;
-  return unfinishedFiles?.dataRows ? succeeded + skipped + excluded + unfinishedFiles.count : filesProcessed;
+  const { filesProcessed, excluded = 0, unfinishedFiles } = run;
+  const { saved, skipped } = countRunDocuments(run);
+  return unfinishedFiles?.dataRows ? saved + skipped + excluded + unfinishedFiles.count : filesProcessed;
 }
 
 export function hasRunDetail({ fileResults = [], stepResults = [] }: RunHistoryEntry): boolean {
@@ -91,6 +94,9 @@ function withoutOldResults(entries: Entries, keep: number): Entries {
 
 function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
   const rest: { -readonly [Name in keyof RunHistoryEntry]: RunHistoryEntry[Name] } = { ...entry };
+  const { unchanged } = countRunDocuments(entry);
+  // Runs from before this was kept have it in their results alone.
+  if (unchanged > 0) rest.unchanged = unchanged;
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
   delete rest.rerunFiles;

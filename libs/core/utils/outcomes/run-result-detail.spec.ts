@@ -86,11 +86,12 @@ it('counts a step by its own word, and a merge by its events', () => {
   const { stepResults } = detailOf([
     { type: 'stepCompleted', ...at(0), outputBytes: 1 },
     failed(1),
+    nothingToRedact(2),
     { type: 'batchStepCompleted', stepIndex: 0, stepName: 'OCR', succeededCount: 4, failedCount: 3 },
     { type: 'stepCompleted', ...merge, outputBytes: null },
   ]);
   expect(stepResults).toEqual([
-    { stepIndex: 0, stepName: 'OCR', succeeded: 4, failed: 3, skipped: 0 },
+    { stepIndex: 0, stepName: 'OCR', succeeded: 4, failed: 2, skipped: 1 },
     { stepIndex: 1, stepName: 'Merge PDFs', succeeded: 1, failed: 0, skipped: 0 },
   ]);
 });

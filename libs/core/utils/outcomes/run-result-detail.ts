@@ -58,8 +58,11 @@ export const mergedKind = (paths: readonly string[]): 'PDF' | 'file' =>
   paths.every((path) => /\.pdf$/i.test(path)) ? 'PDF' : 'file';
 
 /** Every document that ended, however many: for a run that is still in memory. */
-export function listFileResults(events: Iterable<RunEvent>, sourceFiles: readonly string[] = []): RunFileResult[] {
-  const documents = RunDigest.of(events).documents.read(sourceFiles.length);
+export const listFileResults = (events: Iterable<RunEvent>, sourceFiles: readonly string[] = []): RunFileResult[] =>
+  fileResultsOf(RunDigest.of(events), sourceFiles);
+
+export function fileResultsOf(digest: RunDigest, sourceFiles: readonly string[]): RunFileResult[] {
+  const documents = digest.documents.read(sourceFiles.length);
   return endedDocuments(documents).map((fileIndex) => fileResultOf(documents, fileIndex, sourceFiles));
 }
 

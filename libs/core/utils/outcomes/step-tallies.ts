@@ -1,6 +1,7 @@
 import type { RunEvent } from '../models/run-event';
 import { RunEventType } from '../models/run-event';
 import type { RunStepResult } from '../models/run-history';
+import { isInformationalReason } from './run-reasons';
 
 type Tally = { -readonly [Field in keyof RunStepResult]: RunStepResult[Field] };
 
@@ -8,13 +9,21 @@ type Tally = { -readonly [Field in keyof RunStepResult]: RunStepResult[Field] };
 export class StepTallies {
   private readonly counted = new Map<number, Tally>();
   private readonly told = new Map<number, RunStepResult>();
+  /** Documents that a step left as they were, by its index; it counts them among the failed. */
+  private readonly unchanged = new Map<number, number>();
 
   take(event: RunEvent): void {
     if (event.type === RunEventType.STEP_COMPLETED) this.tallyOf(event).succeeded++;
-    if (event.type === RunEventType.STEP_FAILED) this.tallyOf(event).failed++;
+    if (event.type === RunEventType.STEP_FAILED) {
+      const isUnchanged = isInformationalReason(event.reasonId);
+      this.tallyOf(event)[isUnchanged ? 'skipped' : 'failed']++;
+      if (isUnchanged) this.unchanged.set(event.stepIndex, this.unchangedBy(event) + 1);
+    }
     if (event.type === RunEventType.STEP_SKIPPED) this.tallyOf(event).skipped++;
     if (event.type === RunEventType.BATCH_STEP_COMPLETED) {
-      const { stepIndex, stepName, succeededCount: succeeded, failedCount: failed, skippedCount: skipped = 0 } = event;
+      const { stepIndex, stepName, succeededCount: succeeded, failedCount, skippedCount = 0 } = event;
+      const unchanged = this.unchangedBy(event);
+      const [failed, skipped] = [failedCount - unchanged, skippedCount + unchanged];
       this.told.set(stepIndex, { stepIndex, stepName, succeeded, failed, skipped });
     }
   }
@@ -23,6 +32,10 @@ export class StepTallies {
     return [...new Map<number, RunStepResult>([...this.counted, ...this.told]).values()]
       .map((tally) => ({ ...tally }))
       .sort((a, b) => a.stepIndex - b.stepIndex);
+  }
+
+  private unchangedBy({ stepIndex }: Pick<RunStepResult, 'stepIndex'>): number {
+    return this.unchanged.get(stepIndex) ?? 0;
   }
 
   private tallyOf({ stepIndex, stepName }: Pick<RunStepResult, 'stepIndex' | 'stepName'>): Tally {

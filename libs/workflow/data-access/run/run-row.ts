@@ -1,5 +1,7 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
+  countRunDocuments,
+  fileResultsOf,
   unfinishedFilesFrom,
   runResultDetailOf,
   unfinishedDataRowsOf,
@@ -15,6 +17,15 @@ export function rowOf(
 ): RunHistoryEntry {
   const completedAt = new Date();
   const { succeededFiles, failedFiles, skippedFiles, excludedFiles } = run.outcome ?? run.digest.documents.count();
+  const counts = {
+    filesProcessed: snapshot.sourceFiles.length,
+    succeeded: succeededFiles,
+    failed: failedFiles,
+    skipped: skippedFiles ?? 0,
+    excluded: excludedFiles ?? 0,
+  };
+  // Of all results: the row keeps only some of them, and not for ever.
+  const { unchanged } = countRunDocuments({ ...counts, fileResults: fileResultsOf(run.digest, snapshot.sourceFiles) });
   return {
     id: run.rowId,
     workflowId: snapshot.workflowId,
@@ -24,11 +35,8 @@ export function rowOf(
     durationMs: completedAt.getTime() - Date.parse(snapshot.startedAt),
     sourceFolder: snapshot.sourceFolder,
     destFolder: snapshot.destFolder,
-    filesProcessed: snapshot.sourceFiles.length,
-    succeeded: succeededFiles,
-    failed: failedFiles,
-    skipped: skippedFiles ?? 0,
-    excluded: excludedFiles ?? 0,
+    ...counts,
+    ...(unchanged > 0 && { unchanged }),
     creditsEstimate: snapshot.creditsEstimate,
     logPath: '',
     trigger: snapshot.trigger,

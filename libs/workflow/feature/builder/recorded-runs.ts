@@ -1,6 +1,13 @@
 import { Injectable, computed, inject } from '@angular/core';
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { extensionOf, folderName, newestFirst, retryLabel, runBelongsToWorkflow } from '@orvend/core-utils';
+import {
+  countRunDocuments,
+  extensionOf,
+  folderName,
+  newestFirst,
+  retryLabel,
+  runBelongsToWorkflow,
+} from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { RunBannerView } from '@orvend/workflow-utils';
 import { describeRunBanner, formatRejection, isKnownStep, recordedRun } from '@orvend/workflow-utils';
@@ -55,12 +62,13 @@ export class RecordedRuns {
   }
 
   private changeSince(run: RunHistoryEntry): string | undefined {
-    const { destFolder, failed, completedAt } = run;
+    const { destFolder, completedAt } = run;
     const folder = this.workflow.destFolder();
     if (folder && folder !== destFolder) return `Results now go to ${folderName(folder)}.`;
     // Whoever has stopped a run to change its workflow needs all documents again.
     const isMended =
-      (failed > 0 || this.takenNow(run).length > 0) && (this.workflow.entry()?.lastSavedAt ?? '') >= completedAt;
+      (countRunDocuments(run).failed > 0 || this.takenNow(run).length > 0) &&
+      (this.workflow.entry()?.lastSavedAt ?? '') >= completedAt;
     return isMended ? 'The workflow has changed since then.' : undefined;
   }
 }

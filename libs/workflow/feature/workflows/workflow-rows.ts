@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { getBlockByMethod } from '@orvend/core-utils';
+import { countRunDocuments, getBlockByMethod } from '@orvend/core-utils';
 import { workflowModeOf } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { checks, fromPersistedSteps, hasRunBlockers, workflowHasCloudOnlySteps } from '@orvend/workflow-utils';
@@ -31,10 +31,11 @@ export interface LastRuns {
 export function indexLastRuns(history: readonly RunHistoryEntry[]): LastRuns {
   const byId = new Map<string, LastRun>();
   const byName = new Map<string, LastRun>();
-  for (const { workflowId, workflowName, startedAt, failed } of history) {
+  for (const run of history) {
+    const { workflowId, workflowName, startedAt } = run;
     const [index, key] = workflowId ? [byId, workflowId] : [byName, workflowName];
     const known = index.get(key);
-    if (!known || startedAt > known.startedAt) index.set(key, { startedAt, failed: failed > 0 });
+    if (!known || startedAt > known.startedAt) index.set(key, { startedAt, failed: countRunDocuments(run).failed > 0 });
   }
   return { byId, byName };
 }

@@ -59,11 +59,12 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     case RunEventType.STEP_FAILED: {
       // The recorded error, which names the service's status or the engine's numbers, stays in the run's log.
       const error = event.serviceSentence ?? reasonTitle(state, event);
-      const failed = withCard(withStepDone(state), event.stepIndex, card.failed(error));
-      if (event.isSaved) return withSavedFile(failed, event.fileIndex);
       // After a failure that is only information, the file goes on unharmed.
-      const status = isInformationalReason(event.reasonId) ? 'processing' : 'failed';
-      return withFile(failed, event.fileIndex, { status, error });
+      const isHarmless = isInformationalReason(event.reasonId);
+      const rule = isHarmless ? card.declined(error) : card.failed(error);
+      const ended = withCard(withStepDone(state), event.stepIndex, rule);
+      if (event.isSaved) return withSavedFile(ended, event.fileIndex);
+      return withFile(ended, event.fileIndex, { status: isHarmless ? 'processing' : 'failed', error });
     }
     case RunEventType.STEP_SKIPPED: {
       // The file goes on: a later step may still take it.

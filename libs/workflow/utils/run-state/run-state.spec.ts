@@ -102,8 +102,13 @@ it.each<[string, Untimed<RunEvent>[], object]>([
   ],
   [
     'says what is wrong with a document in plain words',
-    [{ ...unredacted, serviceSentence: 'There is no page 2; the document has 1.' }],
+    [{ ...failed, serviceSentence: 'There is no page 2; the document has 1.' }],
     { status: 'failed', error: 'There is no page 2; the document has 1.' },
+  ],
+  [
+    'is no failure when there was nothing to redact',
+    [unredacted],
+    { status: 'skipped', skipReason: 'Nothing to redact', processedCount: 0, declinedCount: 1 },
   ],
   ['waits for a review', [done, paused, done], { status: 'paused', processedCount: 1 }],
   ['goes on after it', [paused, resumed, declined], { status: 'success', processedCount: 1, declinedCount: 1 }],

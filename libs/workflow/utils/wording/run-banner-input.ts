@@ -6,7 +6,7 @@ import type {
   RunStopId,
   RunSummary,
 } from '@orvend/core-utils';
-import { documentCountOf } from '@orvend/core-utils';
+import { countRunDocuments, documentCountOf } from '@orvend/core-utils';
 
 /** What the banner has to know of a run. */
 export interface RunBannerInput {
@@ -17,6 +17,8 @@ export interface RunBannerInput {
   readonly firstManualRun: boolean;
   /** The results of all documents if possible; a row in History has only a hundred. */
   readonly fileResults?: readonly RunFileResult[];
+  /** Documents that were saved as they were, where the results may not tell. */
+  readonly unchanged?: number;
   readonly missingWords?: readonly MissingWords[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
@@ -31,7 +33,9 @@ export interface RunBannerInput {
 /** What there is to tell of an ended run that only History remembers. */
 export function recordedRun(run: RunHistoryEntry): RunBannerInput {
   const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults, missingWords } = run;
-  const wasStopped = unfinishedFiles !== undefined && (!!unfinishedFiles.cutOffBy || unfinishedFiles.count > failed);
+  const counts = countRunDocuments(run);
+  const wasStopped =
+    unfinishedFiles !== undefined && (!!unfinishedFiles.cutOffBy || unfinishedFiles.count > counts.failed);
   return {
     summary: {
       phase: wasStopped ? 'cancelled' : 'failed',
@@ -46,6 +50,7 @@ export function recordedRun(run: RunHistoryEntry): RunBannerInput {
     singleFile: false,
     firstManualRun: false,
     sourceFolder: run.sourceFolder,
+    unchanged: counts.unchanged,
     ...(fileResults && { fileResults }),
     ...(missingWords && { missingWords }),
     // A person who quits the application has stopped the run.

@@ -37,6 +37,12 @@ describe('the notice of a finished run', () => {
     ]);
   });
 
+  it('calls no run failed that found nothing to redact', async () => {
+    await window.finish(await runAutomatically(1), { '/in-a/0.pdf': 'nothing-to-redact' });
+    expect(notices()).toMatchObject([{ total: 1, succeeded: 1, failed: 0 }]);
+    expect(window.rows).toMatchObject([{ succeeded: 0, failed: 1, unchanged: 1 }]);
+  });
+
   it('says in one line why nothing was saved', async () => {
     await window.finish(await runAutomatically(1), { '/in-a/0.pdf': 'password-protected' });
     await window.finish(await runAutomatically(1), {}, { succeededFiles: 0 });

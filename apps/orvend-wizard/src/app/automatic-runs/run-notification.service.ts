@@ -4,7 +4,7 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunFinishedNotice } from '@orvend/bridge-data-access';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { leadingRunFailureGroup, pathSegments } from '@orvend/core-utils';
+import { countRunDocuments, leadingRunFailureGroup, pathSegments } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { LostConnectionService } from './lost-connection.service';
 
@@ -32,14 +32,15 @@ export class RunNotificationService {
   private announce(entry: RunHistoryEntry): void {
     // Whoever started a run by hand sees it end.
     if (entry.trigger !== 'watch' || entry.attempt) return;
+    const { saved, failed } = countRunDocuments(entry);
     const notice: RunFinishedNotice = {
       runId: entry.id,
       workflowName: entry.workflowName,
       total: entry.filesProcessed,
-      succeeded: entry.succeeded,
-      failed: entry.failed,
+      succeeded: saved,
+      failed,
       outputFolderName: pathSegments(entry.destFolder).at(-1) ?? '',
-      ...(entry.succeeded === 0 && { reasonLine: this.reasonLine(entry) }),
+      ...(saved === 0 && { reasonLine: this.reasonLine(entry) }),
       visible: this.isShowing(entry),
     };
     this.bridge.invoke('notification:run-finished', notice).catch(() => {
