@@ -12,7 +12,8 @@ import * as questions from './questions';
 import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { cutsIn } from './reading/page-numbers';
-import { PERSONAL } from './reading/personal-data';
+import { PERSONAL, dataIn } from './reading/personal-data';
+import { kindInWords } from './settings-in-words';
 import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
 import { EVERY_FILE, textOn } from './topics';
 import type { StepRow, Values } from './steps';
@@ -23,7 +24,7 @@ const REDACT = 'redact-pdf';
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
-const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image'], LOCKS];
+const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 const RIGHTS = ['print', 'copy', 'modify', 'annotate', 'form', 'assemble'];
 
@@ -85,7 +86,7 @@ export class Editor {
   #wanted(): string[] {
     const { message } = this;
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)];
-    // Few make PDFs of Word files to make Word files of them, or lock what they want to be open.
+    // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
       (RETURNS.includes(id) || chanceToStay(message, id) < CERTAIN) &&
       BACK.some(
@@ -225,15 +226,25 @@ export class Editor {
       this.#touched.add(id);
     }
     if (!FINDERS.some(this.#stands)) this.question ??= questions.REDACT_WHAT;
+    // Nobody shall think that something is hidden because they have named it.
+    const hidden = draft.valuesAt(draft.indexOf(DATA ?? ''))['piiTypes']?.split(',') ?? [];
+    const named = dataIn(this.message.text).filter(
+      ({ value }) => !value.split(',').some((kind) => hidden.includes(kind)),
+    );
+    const left = [...new Set(named.flatMap(({ value }) => value.split(',').map(kindInWords)))];
+    if (left.length > 0) told.push(notes.staysReadable(left));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }
 
-  /** The kinds of information that were named, or all that tells who somebody is. */
+  /** The kinds of information that were named, also in other words, or all that tells who somebody is. */
   #kinds(named: readonly string[]): readonly string[] {
-    if (named.length > 0) return named;
-    const kinds = PERSONAL.split(',').filter((kind) => chanceOf(this.message, `${REDACT} ${kind}`) > LIKELY);
-    return kinds.length > 0 ? kinds : PERSONAL.split(',');
+    const known = dataIn(this.message.text).flatMap(({ value }) => value.split(','));
+    const others = PERSONAL.split(',').filter(
+      (kind) => !known.includes(kind) && chanceOf(this.message, `${REDACT} ${kind}`) > LIKELY,
+    );
+    const all = [...new Set([...named, ...others])];
+    return all.length > 0 ? all : PERSONAL.split(',');
   }
 
   /** A workflow makes PDFs of one kind of file. */
@@ -250,7 +261,13 @@ export class Editor {
   /** What is missing, and what doesn't go together. */
   #check(): void {
     const { draft, message, told } = this;
-    const isLocking = this.#touched.has('protect-pdf');
+    // One password opens or locks, but not both.
+    const [lock = '', key = ''] = LOCKS.map((id) => Object.values(draft.valuesAt(draft.indexOf(id)))[0]);
+    if (LOCKS.every((id) => this.#touched.has(id)) && (lock === key || !lock || !key)) {
+      this.#drop([...LOCKS].sort((a, b) => chanceToStay(message, a) - chanceToStay(message, b))[0] ?? '');
+      this.chance = 0;
+    }
+    const isLocking = this.#touched.has('protect-pdf') && this.#stands('protect-pdf');
     const isLimited = isLocking && chanceOf(message, 'protect-pdf permissions') > LIKELY;
     if (isLimited && !draft.valuesAt(draft.indexOf('protect-pdf'))['ownerPassword']) told.push(notes.ONLY_OWNERS);
     if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {

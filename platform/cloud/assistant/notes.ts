@@ -4,6 +4,8 @@ export const SPARED =
 export const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 export const MAY_MISS = 'No search finds everything: look the results through before others see them.';
+export const staysReadable = (kinds: readonly string[]): string =>
+  `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
 export const inFullOnly = (name: string): string =>
   `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
 export const OTHER_LANGUAGE =

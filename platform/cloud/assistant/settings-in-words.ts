@@ -31,7 +31,7 @@ const FAMILIES: readonly (readonly [code: RegExp, name: string])[] = [
   [/^(?:BANK|IBAN|INTERNATIONAL_BANK|SWIFT)/, 'bank accounts'],
   [/^CREDIT_DEBIT/, 'payment cards'],
 ];
-const kindInWords = (code: string): string =>
+export const kindInWords = (code: string): string =>
   FAMILIES.find(([family]) => family.test(code))?.[1] ?? code.replaceAll('_', ' ').toLowerCase();
 
 /** "French, page 3, a password of 10 characters": what differs from a step's usual settings. */

@@ -124,7 +124,7 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
     return { ...answer, question: answer.question ?? chooseAmong(isAsked ? [] : removals(doubtful), draft) };
   }
   const possible = [...topics, ...[...message.readings].filter(([label]) => isDeed(label))]
-    .filter(([, each]) => each > POSSIBLE)
+    .filter(([, each]) => each > POSSIBLE / 2)
     .sort((a, b) => b[1] - a[1]);
   const question = chooseAmong(
     possible.map(([label]) => label),

@@ -131,27 +131,27 @@ export class Places {
 
   /** Adds an example: what the text gives to a step's slots. */
   add(said: Said, slots: readonly Slot[], given: readonly (readonly [value: string, slot: Slot])[]): void {
-    let left = optionsIn(said, slots);
-    const wanted = given
-      .flatMap(([value, slot]) => {
-        const isIt = ({ first, last }: Option): boolean =>
-          said.text.slice(said.words[first]?.start, said.words[last]?.end) === value;
-        return left.find((option) => option.slot === slot && isIt(option)) ?? [];
-      })
-      .sort((a, b) => a.first - b.first);
-    let before: Option | undefined;
-    for (const next of [...wanted, undefined]) {
-      if (left.length === 0 || (next && !left.includes(next))) return;
-      const every = Math.ceil(left.length / SAMPLE);
-      const isNear = (option: Option): boolean => next !== undefined && isOver(option, next);
-      const options = left.filter((option, index) => index % every === 0 || isNear(option));
-      this.#choices.push({
-        options: this.#numbersOf(said, slots, options, before, true),
-        right: next ? options.indexOf(next) : options.length,
-        counts: options.map((option) => (isNear(option) ? 1 : every)),
-      });
-      if (next) left = leftAfter(next, left);
-      before = next;
+    const isIt = ({ first, last, slot }: Option): boolean =>
+      given.some(
+        ([value, own]) => own === slot && said.text.slice(said.words[first]?.start, said.words[last]?.end) === value,
+      );
+    for (const group of groupsOf(optionsIn(said, slots))) {
+      const wanted = group.filter(isIt).sort((a, b) => a.first - b.first);
+      let left = group;
+      let before: Option | undefined;
+      for (const next of [...wanted, undefined]) {
+        if (left.length === 0 || (next && !left.includes(next))) break;
+        const every = Math.ceil(left.length / SAMPLE);
+        const isNear = (option: Option): boolean => next !== undefined && isOver(option, next);
+        const options = left.filter((option, index) => index % every === 0 || isNear(option));
+        this.#choices.push({
+          options: this.#numbersOf(said, slots, options, before, true),
+          right: next ? options.indexOf(next) : options.length,
+          counts: options.map((option) => (isNear(option) ? 1 : every)),
+        });
+        if (next) left = leftAfter(next, left);
+        before = next;
+      }
     }
   }
 
@@ -163,18 +163,20 @@ export class Places {
   /** The values that a text gives, and how likely it is that these are meant, and no others. */
   read(said: Said, slots: readonly Slot[]): { readonly found: readonly Found[]; readonly chance: number } {
     const found: Found[] = [];
-    let left = optionsIn(said, slots);
-    let before: Option | undefined;
     let chance = 1;
-    while (left.length > 0 && found.length < MOST) {
-      const chances = this.#chooser.chancesOf(this.#numbersOf(said, slots, left, before, false));
-      const best = Math.max(...chances);
-      chance *= best;
-      before = left[chances.indexOf(best)];
-      if (!before) break;
-      const { slot, values, first, last } = before;
-      found.push({ slot, values, start: said.words[first]?.start ?? 0, end: said.words[last]?.end ?? 0 });
-      left = leftAfter(before, left);
+    for (const group of groupsOf(optionsIn(said, slots))) {
+      let left = group;
+      let before: Option | undefined;
+      while (left.length > 0 && found.length < MOST) {
+        const chances = this.#chooser.chancesOf(this.#numbersOf(said, slots, left, before, false));
+        const best = Math.max(...chances);
+        chance *= best;
+        before = left[chances.indexOf(best)];
+        if (!before) break;
+        const { slot, values, first, last } = before;
+        found.push({ slot, values, start: said.words[first]?.start ?? 0, end: said.words[last]?.end ?? 0 });
+        left = leftAfter(before, left);
+      }
     }
     return { found, chance };
   }
@@ -210,6 +212,13 @@ export class Places {
 
 const optionsIn = ({ text, words }: Said, slots: readonly Slot[]): Option[] =>
   slots.flatMap((slot) => candidatesIn(text, words, slot.kind).map((candidate) => ({ ...candidate, slot })));
+
+/** "Names, birthdays and phone numbers": whether each is meant has little to do with the others. */
+function groupsOf(options: readonly Option[]): readonly (readonly Option[])[] {
+  if (options[0]?.slot.kind !== 'data') return [options];
+  const places = [...new Set(options.map(({ first }) => first))];
+  return places.map((place) => options.filter(({ first }) => first === place));
+}
 
 /** Values stand one after the other, and a setting that is no list takes one. */
 const leftAfter = (next: Option, options: readonly Option[]): Option[] =>

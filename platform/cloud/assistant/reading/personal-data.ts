@@ -17,9 +17,9 @@ const KINDS: readonly (readonly [values: string, says: string])[] = [
   ['IP_ADDRESS', 'ips?(?:[- ]address(?:es)?)?'],
   ['MAC_ADDRESS', 'macs?(?:[- ]address(?:es)?)?'],
   ['EMAIL', 'e-?mails?(?: add?ress?(?:es)?)?|mail add?ress?(?:es)?|mails'],
-  ['PHONE', '(?:(?:tele)?phone|telefon|mobile|cell(?:phone)?|fax)s?(?: (?:numbers?|nos?|nrs?))?'],
-  ['DATE_OF_BIRTH', 'birth ?dates?|dates? of birth|birthdays?|dobs?'],
-  ['ADDRESS', String.raw`(?:home |postal |street )?add?ress?(?:es)?|where (?:they|people) live|streets?`],
+  ['PHONE', '(?:(?:tele)?phone|telefon|tel|mobile|cell(?:phone)?|fax)s?(?: (?:numbers?|nos?|nrs?))?'],
+  ['DATE_OF_BIRTH', 'birth ?dates?|dates? of birth|birthdays?|dobs?|when (?:they|he|she) (?:are|is|was|were) born'],
+  ['ADDRESS', String.raw`(?:home |postal |street )?add?ress?(?:es)?|where (?:they|people|he|she) lives?|streets?`],
   [
     CARD,
     String.raw`(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?|card (?:numbers?|details?|data)`,
