@@ -57,7 +57,10 @@ export function inColumnsOf({ columns }: Part, part: Part, widths: number[], sca
       room += widths[end] ?? 0;
       end += 1;
     }
-    sides.push({ start, end: isDrawn && next < Infinity ? next : end });
+    if (isDrawn && next < Infinity) end = next;
+    const missing = width - sum(widths.slice(start, end));
+    if (missing > 0 && end > start + 1) widths[end - 1] = (widths[end - 1] ?? 0) + missing;
+    sides.push({ start, end });
   });
   const inPlace = (cell: SheetCell): SheetCell => {
     const [column, end] = [sides[cell.column]?.start ?? 0, sides[cell.column + cell.columns - 1]?.end ?? 0];

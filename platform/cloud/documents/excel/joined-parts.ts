@@ -1,6 +1,7 @@
 import { around, overlapAcross } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Part } from './parts';
+import { isPlain } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 
 /** In points. */
@@ -33,7 +34,8 @@ export const withoutGaps = (parts: readonly Part[]): Part[] =>
   parts.reduce<Part[]>((all, part) => {
     const last = all.at(-1);
     const isNear = last && last.columns.length > 1 && part.y0 - last.y1 < NEAR;
-    const above = isNear && (headOf(part, last) ?? (hasColumnsOf(last, part) ? last.rows : undefined));
+    const above =
+      isNear && (headOf(part, last) ?? (hasColumnsOf(last, part) && !hasHead(part) ? last.rows : undefined));
     return above ? [...all.slice(0, -1), { ...part, y0: last.y0, rows: [...above, ...part.rows] }] : [...all, part];
   }, []);
 
@@ -68,7 +70,7 @@ function headOf(table: Part, { rows: [row = [], ...others] }: Part): SheetCell[]
     return { ...cell, column: overlaps.indexOf(Math.max(...overlaps)), columns: 1 };
   });
   const isApart = cells.every(({ column }, at) => at === 0 || column > (cells[at - 1]?.column ?? 0));
-  return others.length === 0 && isApart && table.rows.some((own) => own.length > 1) ? [cells] : undefined;
+  return others.length === 0 && isApart && row.every(isPlain) && !hasHead(table) ? [cells] : undefined;
 }
 
 /** Whether it begins with names of its columns. */
