@@ -107,7 +107,7 @@ const STATEMENT = [
   ['Date', 'Purpose', 'Amount'],
   ['01.12.14', 'Charges', '-2.50'],
   ['', 'as agreed in the contract of last year'],
-  ['', 'from our branch at the harbour'],
+  ['', 'Branch at the harbour'],
   ['', 'Reference 62841530'],
   ['02.12.14', 'Payment', '150.00'],
   ['', 'for the chairs'],
