@@ -48,7 +48,7 @@ export function readPlaced(page: PdfPage, content: PageContent, writer: Writer):
     const shown = around(
       objects.flatMap((object) => things[object] ?? []).map((thing) => upright.toArea(shownPart(thing))),
     );
-    return x0 < shown.x0 - CUT * size || x1 > shown.x1 + CUT * size;
+    return objects.length > 0 && (x0 < shown.x0 - CUT * size || x1 > shown.x1 + CUT * size);
   };
   // Nobody can write these, or their lines didn't look as the page does either.
   const isLost = (word: Word): boolean =>

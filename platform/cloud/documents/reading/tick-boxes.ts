@@ -58,7 +58,9 @@ export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
     );
     const text = marks.length + letters.length > 0 ? ticked : open;
     const drawn = [...objects, ...marks.flatMap((mark) => mark.objects)];
-    return word ? [{ objects: drawn, letters, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
+    return word
+      ? [{ objects: drawn, letters, sign: { ...word, text, x0, x1, isJoined: false, line: undefined, objects: [] } }]
+      : [];
   });
   const objects = new Set(ticks.flatMap((tick) => tick.objects));
   const taken = Object.values(shapes).flatMap((drawn: Drawn[]) =>
