@@ -1,4 +1,4 @@
-import { CERTAIN, LIKELY, SURE } from './certainty';
+import { LIKELY, SURE } from './certainty';
 import type { Draft } from './draft';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
@@ -88,7 +88,7 @@ export class Editor {
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)];
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
-      (RETURNS.includes(id) || chanceToStay(message, id) < CERTAIN) &&
+      (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
       BACK.some(
         (pair) =>
           pair.includes(id) &&
@@ -198,7 +198,9 @@ export class Editor {
   #hide(): void {
     const { draft, told } = this;
     const { value: finder, chance } = this.#choose(`${REDACT} finder`);
-    if (chance < LIKELY && !FINDERS.some(this.#stands)) {
+    // "Redact them"
+    const isVague = chance < LIKELY || (chance < SURE && dataIn(this.message.text).length === 0 && finder === DATA);
+    if (isVague && !FINDERS.some(this.#stands)) {
       this.question ??= questions.REDACT_WHAT;
       return;
     }
