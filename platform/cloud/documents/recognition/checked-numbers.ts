@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 import type { Picture } from '../pdfium';
-import { heightOf, overlapDown } from '../reading/area';
+import { heightOf, overlapAcross, overlapDown } from '../reading/area';
 import { cutOut, scaled } from './picture-parts';
 import { runTesseract } from './tesseract';
 import type { Word } from './tesseract';
@@ -16,6 +16,8 @@ export const CERTAIN = 85;
 /** A number with letters is a code, and “17a” would become “174”. */
 const NUMBER = /^\P{L}*\d\P{L}*$/u;
 const SIGNS = '0123456789.,:/+-%€$£()|';
+/** In heights of a figure: how far above and below it others of its column stand. */
+const COLUMN = 4;
 /** What is shown of a number's surroundings, in dots. */
 const EDGE = 6;
 
@@ -33,7 +35,7 @@ interface Scan {
  * right one: two readings have to agree. Answers the words as they are to be.
  */
 export async function checkedNumbers(read: readonly Word[], scan: Scan): Promise<Word[]> {
-  const words = withOnes(read);
+  const words = withFigures(read);
   const numbers = words.filter(({ text }) => NUMBER.test(text)).map((word) => ({ word }));
   const second = await readAgain(numbers, { ...scan, model: join(dirname(scan.model), SECOND_MODEL) }, SECOND_SIZE);
   const doubtful = numbers
@@ -64,16 +66,20 @@ async function readAgain(
   return words.map((found) => found.map(({ text }) => text.replaceAll('|', '')).join(''));
 }
 
-/** A stroke is the number one before figures, and alone in a row with them. */
-const withOnes = (words: readonly Word[]): Word[] =>
+/** In a column of figures, strokes are ones and rings are zeros. A single stroke is one before figures as well, or alone in their row. */
+const withFigures = (words: readonly Word[]): Word[] =>
   words.map((word, index) => {
+    if (!/^[IlłOo]+$/.test(word.text)) return word;
     const next = words[index + 1]?.line === word.line ? words[index + 1] : undefined;
     const isInRow = (other: Word): boolean =>
       /\d/.test(other.text) && overlapDown(other, word) > 0.7 * heightOf(word) && other.line !== word.line;
     const isAlone = !next && words[index - 1]?.line !== word.line && words.some(isInRow);
-    return /^[Il]$/.test(word.text) && (isAlone || /^\d{3}(?!\d)/.test(next?.text ?? ''))
-      ? { ...word, text: '1' }
-      : word;
+    const isBeside = (other: Word): boolean =>
+      other !== word && overlapAcross(other, word) > 0 && -overlapDown(other, word) < COLUMN * heightOf(word);
+    const column = words.filter(isBeside);
+    const isInColumn = column.filter(({ text }) => NUMBER.test(text)).length > Math.max(1, column.length / 2);
+    const isOne = /^[Il]$/.test(word.text) && (isAlone || /^\d{3}(?!\d)/.test(next?.text ?? ''));
+    return isOne || isInColumn ? { ...word, text: word.text.replace(/[Ilł]/g, '1').replace(/[Oo]/g, '0') } : word;
   });
 
 /** The signs around a number may differ. */

@@ -3,7 +3,8 @@ import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import { around, heightOf, holds, near, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { withBullets } from './bullets';
 import { checkedNumbers } from './checked-numbers';
@@ -35,6 +36,8 @@ const BLANK = 1.2;
 const INK = 170;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
+/** In heights of its words, how far those of a bent row stand above or below each other, and how many tell that. */
+const [BENT, LEAST_STEPS] = [0.1, 3];
 /** Fewer dots are a part of the sentence. */
 const LEAST_DOTS = 5;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
@@ -152,6 +155,14 @@ async function withLooseWords(
       .map((word) => ({ ...inked(inWhole(word, lines[index] ?? []), lines[index] ?? []), line: `loose ${index}` }))
       .filter((word) => isWhole(word, all)),
   );
+  // Tesseract sees nothing in a single stroke, which may be the number one: it is as high as other figures.
+  const height = median([...sure, ...loose].filter(({ text }) => /^\d+$/.test(text)).map(heightOf));
+  lines.forEach((line, index) => {
+    const area = around(line);
+    const isRead = loose.some((word) => word.line === `loose ${index}`);
+    if (marksDoubt && !isRead && line.length === 1 && near(heightOf(area), height, height / 8) && isStroke(area))
+      loose.push({ ...area, text: 'l', confidence: SURE_IN_LINE, line: `loose ${index}` });
+  });
   const isAgain = (word: Word): boolean => sure.some((other) => other.text === word.text && touches(word, other));
   const left = words.filter((word) => sure.includes(word) || !isCovered(word, loose));
   const isPiece = (word: Word): boolean => left.some((other) => !sure.includes(other) && touches(word, other));
@@ -159,6 +170,8 @@ async function withLooseWords(
   const more = loose.filter((word) => !isAgain(word) && !isPiece(word));
   return [...left, ...more.map((word) => ({ ...word, line: lineOf(word) }))];
 }
+
+const isStroke = (area: Area): boolean => widthOf(area) < heightOf(area) / 2;
 
 /** Tesseract tells the place of a letter that stands alone only about. */
 function inked(word: Word, spots: readonly Spot[]): Word {
@@ -207,17 +220,27 @@ const withoutDrawings = (words: readonly Word[]): Word[] =>
     return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });
 
-/** The words with those beside them in one line, from the left to the right. */
+/** Where the paper was bent, the words of a row go up and down: they share a line, whatever stands between them. */
 function withRows(words: readonly Word[]): Word[] {
+  const rows = new Map<Word, Word[]>();
   const sorted = words.toSorted((a, b) => a.x0 - b.x0);
-  const rows = new Map<Word, string>();
   sorted.forEach((word, index) => {
     const isInRow = (other: Word): boolean =>
-      other.x1 < word.x1 && overlapDown(word, other) > Math.min(heightOf(word), heightOf(other)) / 2;
+      other.x1 < word.x1 && overlapDown(word, other) > MOST * Math.min(heightOf(word), heightOf(other));
     const last = sorted.slice(0, index).findLast(isInRow);
-    rows.set(word, (last && rows.get(last)) ?? `row ${index}`);
+    const row = (last && rows.get(last)) ?? [];
+    row.push(word);
+    rows.set(word, row);
   });
-  return sorted.map((word) => ({ ...word, line: rows.get(word) ?? word.line }));
+  const isBent = (row: readonly Word[]): boolean => {
+    const steps = row.slice(1).map((word, index) => {
+      const last = row[index] ?? word;
+      return Math.min(Math.abs(word.y0 - last.y0), Math.abs(word.y1 - last.y1)) / heightOf(word);
+    });
+    return steps.length >= LEAST_STEPS && median(steps) > BENT;
+  };
+  const lines = new Map([...new Set(rows.values())].filter(isBent).map((row, index) => [row, `row ${index}`]));
+  return words.map((word) => ({ ...word, line: lines.get(rows.get(word) ?? []) ?? word.line }));
 }
 
 /** The dots that lead to a number are read as letters. */
