@@ -162,24 +162,21 @@ function wholeLines(pieces: readonly Area[]): Area[] {
 
 /** Dust, and what is left where two lines crossed. */
 function wipeDust(picture: Picture, lines: readonly Buffer[]): void {
-  const { width, height } = picture;
-  const spots = spotsIn(picture, SEEN);
-  const isSmall = (spot: Area): boolean => Math.max(widthOf(spot), heightOf(spot)) <= THICKEST;
-  const letters = spots.filter((spot) => !isSmall(spot));
-  for (const spot of spots.filter(isSmall)) {
+  const { data, width, height } = picture;
+  for (const { x0, y0, x1, y1, dots } of spotsIn(picture, SEEN)) {
+    if (Math.max(x1 - x0, y1 - y0) > THICKEST) continue;
     /** The rows of its place, and so much around it. */
     const rows = (of: Buffer, more = 0): Buffer[] => {
-      const [top, bottom] = [Math.max(0, spot.y0 - more), Math.min(height, spot.y1 + more)];
-      const [left, right] = [Math.max(0, spot.x0 - more), Math.min(width, spot.x1 + more)];
+      const [top, bottom] = [Math.max(0, y0 - more), Math.min(height, y1 + more)];
+      const [left, right] = [Math.max(0, x0 - more), Math.min(width, x1 + more)];
       return Array.from({ length: bottom - top }, (_, row) =>
         of.subarray((top + row) * width + left, (top + row) * width + right),
       );
     };
     const isAtLine = (): boolean => lines.some((marks) => rows(marks, 1).some((row) => row.includes(LINE)));
     // A point belongs to the letters beside it.
-    const isBeside = (letter: Area): boolean =>
-      Math.min(overlapAcross(letter, spot), overlapDown(letter, spot)) > -BESIDE;
-    if ((spot.dots <= DUST && !letters.some(isBeside)) || isAtLine())
-      for (const row of rows(picture.data)) row.fill(255);
+    const isAlone = (): boolean =>
+      rows(data, BESIDE).reduce((ink, row) => ink + row.filter((dot) => dot < SEEN).length, 0) < 2 * DUST;
+    if ((dots <= DUST && isAlone()) || isAtLine()) for (const row of rows(data)) row.fill(255);
   }
 }
