@@ -35,6 +35,7 @@ const OF_EACH = new RegExp(
 );
 const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
+const ONLY = /\b(?:only|just)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b/i;
 /** "Under 5 MB" */
 const LIMIT = /\d ?[kmg]b\b/i;
@@ -220,7 +221,7 @@ export class Editor {
       // "The teachers’ names can stay": nobody wants all names back, and no search tells them apart.
       if (at !== -1 && wanted.length === 0) told.push(notes.SPARED);
       // Where no kinds are chosen, it finds them all.
-      if (at !== -1 && (wanted.length === 0 || (id === DATA && !standing))) continue;
+      if (at !== -1 && (wanted.length === 0 || (id === DATA && !standing && !ONLY.test(this.message.text)))) continue;
       if (!this.#stands(REDACT)) draft.add(REDACT, {});
       if (at === -1) draft.add(id, { [list]: wanted.join(',') }, draft.indexOf(REDACT));
       else draft.update(at, { [list]: wanted.join(',') });
@@ -230,8 +231,9 @@ export class Editor {
     if (!FINDERS.some(this.#stands)) this.question ??= questions.REDACT_WHAT;
     // Nobody shall think that something is hidden because they have named it.
     const hidden = draft.valuesAt(draft.indexOf(DATA ?? ''))['piiTypes']?.split(',') ?? [];
+    const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
     const named = dataIn(this.message.text).filter(
-      ({ value }) => !value.split(',').some((kind) => hidden.includes(kind)),
+      ({ value }) => !findsAll && !value.split(',').some((kind) => hidden.includes(kind)),
     );
     const left = [...new Set(named.flatMap(({ value }) => value.split(',').map(kindInWords)))];
     if (left.length > 0) told.push(notes.staysReadable(left));
@@ -246,7 +248,7 @@ export class Editor {
       (kind) => !known.includes(kind) && chanceOf(this.message, `${REDACT} ${kind}`) > LIKELY,
     );
     const all = [...new Set([...named, ...others])];
-    return all.length > 0 ? all : PERSONAL.split(',');
+    return all.length > 0 ? all : known.length > 0 ? known : PERSONAL.split(',');
   }
 
   /** A workflow makes PDFs of one kind of file. */

@@ -116,6 +116,8 @@ function featuresOfNone({ words, standing }: Said, slots: readonly Slot[], befor
   return features.flatMap((feature) => [`${step} ${feature}`, `${slots[0]?.kind ?? ''} ${feature}`]);
 }
 
+/** Too little hidden does more harm than too much. */
+const CAUTION = 0.5;
 /** Nobody types more values in one message. */
 const MOST = 20;
 
@@ -169,9 +171,10 @@ export class Places {
       let before: Option | undefined;
       while (left.length > 0 && found.length < MOST) {
         const chances = this.#chooser.chancesOf(this.#numbersOf(said, slots, left, before, false));
-        const best = Math.max(...chances);
-        chance *= best;
-        before = left[chances.indexOf(best)];
+        const none = (chances.at(-1) ?? 0) * (isHidden(left) ? CAUTION : 1);
+        const best = chances.indexOf(Math.max(...chances.slice(0, -1), none));
+        chance *= chances[best] ?? none;
+        before = left[best];
         if (!before) break;
         const { slot, values, first, last } = before;
         found.push({ slot, values, start: said.words[first]?.start ?? 0, end: said.words[last]?.end ?? 0 });
@@ -213,9 +216,12 @@ export class Places {
 const optionsIn = ({ text, words }: Said, slots: readonly Slot[]): Option[] =>
   slots.flatMap((slot) => candidatesIn(text, words, slot.kind).map((candidate) => ({ ...candidate, slot })));
 
+/** Kinds of information are named to be hidden. */
+const isHidden = (options: readonly Option[]): boolean => options[0]?.slot.kind === 'data';
+
 /** "Names, birthdays and phone numbers": whether each is meant has little to do with the others. */
 function groupsOf(options: readonly Option[]): readonly (readonly Option[])[] {
-  if (options[0]?.slot.kind !== 'data') return [options];
+  if (!isHidden(options)) return [options];
   const places = [...new Set(options.map(({ first }) => first))];
   return places.map((place) => options.filter(({ first }) => first === place));
 }
