@@ -23,6 +23,8 @@ export type FigurePicture = Area & PackedPicture;
 
 const DPI = 200;
 const MAX_PIXELS = 30e6;
+/** In points: lines hide nothing. */
+const THINNEST = 3;
 /** In bytes: a larger picture is a photograph, which packs better as JPEG. */
 const MAX_LOSSLESS = 300_000;
 
@@ -57,7 +59,9 @@ export async function figurePictures(
   const drawn = figures.map((figure) => {
     const own = figure.objects && new Set(figure.objects);
     const isOwn = ({ type, bounds }: PageObject, index: number): boolean =>
-      own ? own.has(index) : type !== OBJECT.text || holds(figure, upright.toArea(bounds));
+      own
+        ? own.has(index) || hidesPart(objects, own, index)
+        : type !== OBJECT.text || holds(figure, upright.toArea(bounds));
     const others = objects.filter((object, index) => object.type !== OBJECT.form && !isOwn(object, index));
     // The paper of a scan is known by the whole of it.
     const part = dotsOf(figure.paper ? { x0: 0, y0: 0, x1: width, y1: height } : figure, scale, upright);
@@ -74,6 +78,18 @@ export async function figurePictures(
     return [[figure, { ...scaled(rest.area, 1 / scale), ...own }] as const];
   });
   return new Map((await Promise.all(found)).flat());
+}
+
+/** Whether something lies over pictures, such as a bar over a name: without it, they would show what nobody shall see. */
+function hidesPart(objects: readonly PageObject[], pictures: ReadonlySet<number>, index: number): boolean {
+  const cover = objects[index];
+  if (!cover || cover.type === OBJECT.text) return false;
+  const [left, bottom, right, top] = cover.bounds;
+  if (Math.min(right - left, top - bottom) < THINNEST) return false;
+  return [...pictures].some((at) => {
+    const { type, bounds: [l, b, r, t] = [0, 0, 0, 0] } = objects[at] ?? {};
+    return type === OBJECT.image && at < index && l < right && left < r && b < top && bottom < t;
+  });
 }
 
 /** As small as it can be without a loss that anybody sees. */
