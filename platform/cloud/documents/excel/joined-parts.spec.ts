@@ -50,3 +50,35 @@ it('puts the line above a table over its columns, of which one may have no name'
   ]);
   expect(others).toEqual([]);
 });
+
+/** A cell with all these words, as “text@left”. */
+function inOne(...texts: string[]): SheetCell {
+  const cells = texts.flatMap((text) => part(text).rows.flat());
+  const [first] = cells as [SheetCell, ...SheetCell[]];
+  const text = cells.map((cell) => cell.text).join(' ');
+  return {
+    ...first,
+    x1: Math.max(...cells.map(({ x1 }) => x1)),
+    text,
+    lines: [cells.flatMap(({ lines }) => lines.flat())],
+  };
+}
+
+const PRICES = part('Chair | 12 | 14 | 16', 'Desk | 40 | 42 | 44');
+
+it.each([
+  ['a line above the table', [{ ...part('-'), rows: [[inOne('Item@0', 'Old@100', 'New@200', 'price@222')]] }, PRICES]],
+  [
+    'a cell of its first row',
+    [{ ...PRICES, rows: [[...part('Item').rows.flat(), inOne('Old@100', 'New@200', 'price@222')], ...PRICES.rows] }],
+  ],
+])('parts the names of columns that stand together in %s', (_, parts) => {
+  const [table, ...others] = withoutGaps(parts);
+  expect(table?.rows[0]?.map(({ column, text }) => `${column} ${text}`)).toEqual(['0 Item', '1 Old', '2 New price']);
+  expect(others).toEqual([]);
+});
+
+it('leaves a sentence above a table whole', () => {
+  const sentence = { ...part('-'), rows: [[inOne('All@0', 'prices@22', 'in@44', 'pounds@66', 'and@88', 'pence@110')]] };
+  expect(withoutGaps([sentence, PRICES])).toHaveLength(2);
+});
