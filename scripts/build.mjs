@@ -1,12 +1,16 @@
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundle, hostWorkers } from './bundle.mjs';
 import { deploymentDefines, readDeployment } from './deployment.mjs';
-import { endRunningApplication, ensurePackages, root, run, runScript } from './setup.mjs';
+import { SetupError, endRunningApplication, ensurePackages, root, run, runScript } from './setup.mjs';
 
-/** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep */
+/**
+ * What is built aside takes a minute of one core, while the others are built.
+ * @typedef {{ name: string, sources: string[], result: string, isAside?: true, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep
+ */
 /** @typedef {'production' | 'development'} PageBuild "development" adds source maps */
 
 /** @param {string} deployment @param {PageBuild} page */
@@ -75,14 +79,16 @@ const steps = [
 ];
 
 const assistant = 'platform/cloud/assistant';
+const learned = `${assistant}/meaning/learned.bin`;
 
 /** @type {BuildStep[]} */
 const localServices = [
   {
     name: 'knowledge of the assistant',
     sources: ['steps.ts', 'reading', 'meaning', 'teach.mjs'].map((file) => `${assistant}/${file}`),
-    result: `${assistant}/meaning/learned.bin`,
-    build: () => run('node', [`${assistant}/teach.mjs`]),
+    result: learned,
+    isAside: true,
+    build: () => runAside('node', [`${assistant}/teach.mjs`]),
   },
   {
     name: 'local services',
@@ -94,11 +100,7 @@ const localServices = [
       // The document methods become separate files, so that each process loads only its own.
       rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
       await bundle(
-        [
-          'platform/cloud/main.ts',
-          `${assistant}/meaning/learned.bin`,
-          ...processes.map((file) => `${documents}/${file}`),
-        ],
+        ['platform/cloud/main.ts', ...processes.map((file) => `${documents}/${file}`)],
         'dist/cloud',
         {},
         { splitting: true },
@@ -106,6 +108,16 @@ const localServices = [
     },
   },
 ];
+
+/** @param {string} command @param {string[]} args @returns {Promise<void>} */
+const runAside = (command, args) =>
+  new Promise((done, fail) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] });
+    child.once('error', fail);
+    child.once('exit', (code) =>
+      code === 0 ? done() : fail(new SetupError(`${command} ${args[0]} ended with ${code}.`)),
+    );
+  });
 
 /**
  * @param {string[]} places
@@ -160,12 +172,17 @@ export async function buildAll(deployment, page = 'production') {
   for (const foreign of isLocal ? ['package.json', 'node_modules'] : ['cloud']) {
     rmSync(join(root, 'dist', foreign), { recursive: true, force: true });
   }
-  for (const { name, build, stamp, current } of due) {
+  /** @param {typeof due[number]} step */
+  const finish = async ({ name, build, stamp, current }) => {
     console.log(`Building the ${name} …`);
     await build(deployment, page);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, current);
-  }
+  };
+  const aside = Promise.allSettled(due.filter(({ isAside }) => isAside).map(finish));
+  for (const step of due) if (!step.isAside) await finish(step);
+  for (const end of await aside) if (end.status === 'rejected') throw end.reason;
+  if (isLocal) cpSync(join(root, learned), join(root, 'dist/cloud/learned.bin'));
   if (!isLocal) addPackages();
 }
 

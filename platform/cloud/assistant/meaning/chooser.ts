@@ -35,12 +35,14 @@ export class Chooser {
 
   /** The numbers of features. Unknown ones get theirs only while it learns. */
   numbersOf(features: readonly string[], isLearning = false): Int32Array {
-    return Int32Array.from(
-      features.flatMap((feature) => {
-        if (isLearning && !this.#numbers.has(feature)) this.#numbers.set(feature, this.#numbers.size);
-        return this.#numbers.get(feature) ?? [];
-      }),
-    );
+    const numbers = new Int32Array(features.length);
+    let count = 0;
+    for (const feature of features) {
+      let number = this.#numbers.get(feature);
+      if (number === undefined && isLearning) this.#numbers.set(feature, (number = this.#numbers.size));
+      if (number !== undefined) numbers[count++] = number;
+    }
+    return numbers.subarray(0, count);
   }
 
   chancesOf(options: readonly Int32Array[], counts: readonly number[] = []): number[] {

@@ -30,16 +30,18 @@ const SLIGHT = 0.02;
 
 function withoutSlight({ weights, biases }: Weights): FewWeights {
   const count = biases.length;
-  const own = [...weights.keys()].filter((at) => Math.abs(weights[at] ?? 0) > SLIGHT);
   const starts = new Uint32Array(weights.length / count + 1);
-  for (const at of own) starts[Math.floor(at / count) + 1] = (starts[Math.floor(at / count) + 1] ?? 0) + 1;
-  for (let word = 1; word < starts.length; word += 1) starts[word] = (starts[word] ?? 0) + (starts[word - 1] ?? 0);
-  return {
-    starts,
-    labels: Uint16Array.from(own, (at) => at % count),
-    weights: Float32Array.from(own, (at) => weights[at] ?? 0),
-    biases,
-  };
+  const [labels, own]: [number[], number[]] = [[], []];
+  for (let word = 0; word + 1 < starts.length; word += 1) {
+    for (let label = 0; label < count; label += 1) {
+      const weight = weights[word * count + label] ?? 0;
+      if (Math.abs(weight) <= SLIGHT) continue;
+      labels.push(label);
+      own.push(weight);
+    }
+    starts[word + 1] = own.length;
+  }
+  return { starts, labels: Uint16Array.from(labels), weights: Float32Array.from(own), biases };
 }
 
 /** How clearly a text has each label: above 0 for yes, 1 and more for sure. */

@@ -34,7 +34,7 @@ interface Option extends Candidate {
 }
 
 /** So many options are enough to learn from. */
-const SAMPLE = 30;
+const SAMPLE = 20;
 const QUOTE = /^[“”"„«»'‘’]$/;
 /** What somebody types in full: a title, a name, a password. */
 const isFree = (kind: ValueKind): boolean => kind === 'phrase' || kind === 'code';
@@ -194,9 +194,9 @@ export class Places {
   ): Int32Array[] {
     return [
       ...options.map((option) =>
-        Int32Array.of(
-          ...this.#ownNumbersOf(said, option, isLearning),
-          ...this.#chooser.numbersOf(linkOf(said, option, before), isLearning),
+        joined(
+          this.#ownNumbersOf(said, option, isLearning),
+          this.#chooser.numbersOf(linkOf(said, option, before), isLearning),
         ),
       ),
       this.#chooser.numbersOf(featuresOfNone(said, slots, before), isLearning),
@@ -211,6 +211,13 @@ export class Places {
     this.#own.set(option, numbers);
     return numbers;
   }
+}
+
+function joined(one: Int32Array, other: Int32Array): Int32Array {
+  const all = new Int32Array(one.length + other.length);
+  all.set(one);
+  all.set(other, one.length);
+  return all;
 }
 
 const optionsIn = ({ text, words }: Said, slots: readonly Slot[]): Option[] =>
