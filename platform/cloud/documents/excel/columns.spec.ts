@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { inColumns } from './columns';
+import type { Cell } from '../reading/blocks';
+import { inColumns, textsApart } from './columns';
 
 /** Each row as the sides at which its cells begin, and the last one ends at 100. */
 const columnsOf = (rows: readonly number[][]): string[] => {
@@ -51,4 +52,44 @@ it('keeps cells apart whose texts reach into each other', () => {
   const cells = [0, 1, 2].map((column) => ({ column, columns: 1, rows: 1, blocks: [], strokes: {} }));
   const { rows } = inColumns({ columns: [0, 30, 20], rows: [{ y0: 0, y1: 1, cells }] });
   expect(rows[0]?.cells).toEqual(cells);
+});
+
+it('has a long amount below the shorter ones that end where it does, not below the currency beside them', () => {
+  const font = { bold: false, italic: false, family: 'Arial' };
+  const cellOf = (text: string, column: number, x1: number, columns = 1): Cell => {
+    const area = { x0: x1 - text.length * 5, x1, y0: 0, y1: 10 };
+    const lines = [{ ...area, words: [{ ...area, text, size: 10, order: 0, font }] }];
+    const blocks = [{ kind: 'paragraph' as const, ...area, lines, align: 'right' as const, hasBullet: false }];
+    return { column, columns, rows: 1, blocks, strokes: {} };
+  };
+  const rows = [
+    [cellOf('Weekly', 0, 40), cellOf('$', 1, 65), cellOf('71.15', 2, 100)],
+    [cellOf('Yearly', 0, 40), cellOf('1,850.00', 1, 100, 2)],
+    [cellOf('Paid', 0, 40), cellOf('1,850.00', 1, 80, 2)],
+  ].map((cells, y0) => ({ y0, y1: y0 + 1, cells }));
+  const places = inColumns({ columns: [0, 50, 70], rows }).rows.map(({ cells }) => cells.map(({ column }) => column));
+  expect(places).toEqual([
+    [0, 1, 2],
+    [0, 2],
+    [0, 1],
+  ]);
+});
+
+it('keeps amounts of a line apart that look like the number of a list', () => {
+  const font = { bold: false, italic: false, family: 'Arial' };
+  const apart = (texts: readonly string[]): number => {
+    const tab = { at: 50, isAtRight: false, hasDots: false };
+    const words = texts.map((text, order) => ({
+      text,
+      x0: order * 50,
+      x1: order * 50 + 20,
+      y0: 0,
+      y1: 10,
+      size: 10,
+      order,
+      font,
+    }));
+    return textsApart(words.map((word, order) => (order === 1 ? { ...word, tab } : word))).length;
+  };
+  expect([apart(['37.5', '33.3']), apart(['2.1', 'Results'])]).toEqual([2, 1]);
 });

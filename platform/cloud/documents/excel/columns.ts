@@ -1,7 +1,7 @@
-import { around, runsOf } from '../reading/area';
+import { around, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Cell, Table } from '../reading/blocks';
-import { joinWords } from '../reading/lines';
+import { isFigure, joinWords } from '../reading/lines';
 import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
 import { isMark } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
@@ -10,12 +10,14 @@ type Grid = Pick<Table, 'columns' | 'rows'>;
 
 /** In points: a column has some width. */
 const LEAST = 0.01;
+/** In points: by how much amounts differ that end at one place. */
+const SAME = 1;
 
-/** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry. */
+/** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry, unless all are amounts. */
 export const textsApart = (words: readonly PlacedWord[]): PlacedWord[][] =>
   runsOf(words, (word, last) => {
     const isNamed = last.text.endsWith(':') && isMoney(words.slice(words.indexOf(word)));
-    return !isNamed && (!word.tab || (last === words[0] && isMark(last)));
+    return !isNamed && (!word.tab || (last === words[0] && isMark(last) && !words.every(isFigure)));
   });
 
 const isMoney = (words: readonly PlacedWord[]): boolean =>
@@ -92,6 +94,29 @@ export function inColumns({ columns, rows }: Grid): Grid {
   };
   return {
     columns: sides.map(({ from }) => from),
-    rows: rows.map((row, at) => ({ ...row, cells: (placed[at] ?? []).map(inPlace) })),
+    rows: withLongAmounts(rows.map((row, at) => ({ ...row, cells: (placed[at] ?? []).map(inPlace) }))),
   };
 }
+
+/** An amount that reaches into the empty cell before it, such as that below a currency, ends where the shorter ones do. */
+function withLongAmounts(rows: Grid['rows']): Grid['rows'] {
+  const cells = rows.flatMap((row) => row.cells).filter(isAmount);
+  return rows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => {
+      const last = cell.column + cell.columns - 1;
+      const isLong =
+        cell.columns > 1 &&
+        isAmount(cell) &&
+        cells.some((other) => other.column === last && other.columns === 1 && near(endOf(other), endOf(cell), SAME));
+      return isLong ? { ...cell, column: last, columns: 1 } : cell;
+    }),
+  }));
+}
+
+const isAmount = ({ blocks: [text, ...others] }: Cell): boolean => {
+  const [word, ...more] = text?.kind === 'paragraph' ? text.lines.flatMap(({ words }) => words) : [];
+  return others.length + more.length === 0 && isFigure(word);
+};
+
+const endOf = ({ blocks }: Cell): number => around(blocks).x1;

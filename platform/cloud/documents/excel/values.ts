@@ -18,8 +18,9 @@ interface Placed {
 /** The amounts, days and hours of a table: each column decides for itself. */
 export function valuesIn<Cell extends Placed>(
   rows: readonly (readonly Cell[])[],
-  notation: Notation,
+  usual: Notation,
 ): Map<Cell, CellValue> {
+  const notation = { ...usual, isAccount: usual.isAccount || hasLosses(rows) };
   const cells = rows.flat().filter(({ text }) => text);
   const columns = [...new Set(cells.map(({ column }) => column))].map((at) =>
     cells.filter((cell) => cell.column === at && cell.columns === 1),
@@ -31,4 +32,22 @@ export function valuesIn<Cell extends Placed>(
     return [cell, { value, format: formatOf(number) }] as const;
   });
   return new Map([...columns.flatMap((own) => [...datesIn(own, notation.dayOrder)]), ...values]);
+}
+
+const LOSS = /^\(\d+[.,]\d+\)$/;
+const GAIN = /^\d[\d.,]*[.,]\d+$/;
+
+/** A sum of shares in parentheses may stand without them. */
+const LEAST_GAINS = 3;
+
+/** Whether amounts in parentheses share their rows and columns with plain ones; errors of measurement have their own. */
+function hasLosses(rows: readonly (readonly Placed[])[]): boolean {
+  const gains = new Map<number, number>();
+  for (const { text, column } of rows.flat()) if (GAIN.test(text)) gains.set(column, (gains.get(column) ?? 0) + 1);
+  const areBeside = rows.flatMap((row) =>
+    row
+      .filter(({ text }) => LOSS.test(text))
+      .map(({ column }) => (gains.get(column) ?? 0) >= LEAST_GAINS && row.some(({ text }) => GAIN.test(text))),
+  );
+  return areBeside.length > 2 && areBeside.every(Boolean);
 }

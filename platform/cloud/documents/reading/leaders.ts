@@ -3,6 +3,8 @@ import type { Word } from './lines';
 
 /** Fewer are a part of the sentence. */
 const MIN_DOTS = 5;
+/** In letter sizes: dots that stand further apart are the empty cells of a table. */
+const MOST_WHITE = 3;
 const DOTS = /^[.·…]+$/u;
 const PARTS = /^(.*?)([.·…]{5,})(.*)$/u;
 
@@ -17,8 +19,11 @@ function ledWords(words: readonly Word[]): Word[] {
   const result: Word[] = [];
   let dots: Word[] = [];
   for (const word of words) {
-    if (DOTS.test(word.text)) dots.push(word);
-    else {
+    if (DOTS.test(word.text)) {
+      const last = dots.at(-1);
+      if (last && word.x0 - last.x1 > MOST_WHITE * word.size) result.push(...dots.splice(0));
+      dots.push(word);
+    } else {
       const isLed = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
       result.push(...(isLed ? [{ ...word, isLed }] : [...dots, word]));
       dots = [];

@@ -66,6 +66,22 @@ it('parts columns with only a blank between them where words begin at one place 
   ]);
 });
 
+/** Amounts end at one place. */
+const amountsAt = (y: number, ends: readonly number[], rows: readonly string[][]): Word[] =>
+  rows.flatMap((texts, row) => {
+    const starts = texts.map((text, column) => (column === 0 ? 50 : (ends[column - 1] ?? 0) - text.length * 5));
+    return rowsAt(y + row * 14, starts, [texts]).filter(({ text }) => text);
+  });
+
+it('puts totals below their columns that stand far below these', () => {
+  const rows = ['May', 'June', 'July', 'August'].map((month, row) => [month, `4${row}.50`, `3${row}.25`, `1${row}.75`]);
+  const totals = ['Total', '1,166.00', '1,126.00', '1,046.00'];
+  const ends = [200, 250, 300];
+  expect(textsOf(linesOf([...amountsAt(100, ends, rows), ...amountsAt(200, ends, [totals])]))).toEqual([
+    [...rows, totals],
+  ]);
+});
+
 it('parts tables below each other that have other columns', () => {
   const facts = ['Oakwood School', '12 Mill Lane', 'Salem'].map((text, row) => [text, `Number ${row}${row}1`]);
   const rows = ['Paper', 'Pencils', 'Glue', 'Ink'].map((text, row) => [text, `${row + 3}`, '12.00', `${row * 12}.50`]);

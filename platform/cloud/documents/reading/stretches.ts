@@ -3,6 +3,7 @@ import { around, heightOf, near, runsOf } from './area';
 import { noVotes, sidesBetween, withVotes } from './column-sides';
 import type { Side, Votes } from './column-sides';
 import { textsIn } from './line-texts';
+import { isFigure } from './lines';
 import type { Line, Word } from './lines';
 import { goesOn } from './steps';
 import { besideEachOther, columnOf } from './table-rows';
@@ -21,12 +22,18 @@ export function stretchesOf(lines: readonly Line[]): Stretch[] {
   const distances = lines.slice(1).map((line, index) => distanceOf(line, lines[index]));
   const most = median(distances) + SIDES.distance;
   const isNext = (line: Line, last: Line): boolean =>
-    distanceOf(line, last) < most &&
+    (distanceOf(line, last) < most || isTotal(line)) &&
     // What dots lead to stands in no column.
     ![line, last].some(({ words }) => words.some((word) => word.isLed));
   const textsOf = textsIn(lines);
   return runsOf(lines, isNext).flatMap((run) => stretchesIn(run, textsOf));
 }
+
+/** A name and several amounts may stand far below the columns that they sum up. */
+const isTotal = ({ parts: [name, ...amounts] }: Line): boolean =>
+  !name?.words.some(isFigure) &&
+  amounts.length > 2 &&
+  amounts.every(({ words }) => words.every((word) => isFigure(word) && /\d[.,]\d/.test(word.text)));
 
 /** In heights of a line. */
 const distanceOf = (line: Line, last: Line | undefined): number => (line.y0 - (last?.y1 ?? 0)) / heightOf(line);
@@ -71,10 +78,14 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   return stretches;
 }
 
-/** Each text belongs to the column that it begins in. */
+/** Each text belongs to the column that it begins in, and an amount, which may reach out to the left, to that of its middle. */
 function cellsOf(texts: readonly Word[][], sides: readonly number[]): Word[][] {
   const row: Word[][] = [[], ...sides.map(() => [])];
-  for (const text of texts) row[sides.filter((side) => side < (text[0]?.x0 ?? 0) + 1).length]?.push(...text);
+  for (const text of texts) {
+    const { x0, x1 } = around(text);
+    const at = text.every(isFigure) ? (x0 + x1) / 2 : x0 + 1;
+    row[sides.filter((side) => side < at).length]?.push(...text);
+  }
   return row;
 }
 
