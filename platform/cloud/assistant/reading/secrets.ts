@@ -5,8 +5,12 @@ const hasMixedSigns = (word: string): boolean => /\p{L}/u.test(word) && /\d|[!#$
 /** Addresses and paper sizes. */
 const ADDRESS = /[./@]\p{L}+$|^a\d$|^pdf/iu;
 
-/** Whether a text has something like a password that no setting has taken. */
+/** "Winter and then 2024" */
+const GOES_ON = /^ (?:and|then|plus)\b[^.,;]*\d/i;
+
+/** Whether a text has something like a password, or a part of one, that no setting has taken. */
 export const hasSecretLeft = (text: string, used: readonly Found[]): boolean =>
+  used.some(({ slot, end }) => slot.kind === 'code' && GOES_ON.test(text.slice(end, end + 30))) ||
   [...text.matchAll(/\S{4,}/g)].some(
     ({ 0: word, index }) =>
       hasMixedSigns(word) &&
