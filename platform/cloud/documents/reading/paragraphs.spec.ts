@@ -47,3 +47,20 @@ it.each([
   const [first, second] = texts.map((line, row) => ({ words: lines([line], [50, 100 + 12 * row]) }));
   expect(joinWords(runningText([first, second].flatMap((line) => line ?? [])))).toBe(text);
 });
+
+it('takes a text for justified whose slanting letters reach out over its side', () => {
+  const words = lines(['The survey ended', 'and harbour fees', 'are fully repaid', 'to all.'], [50, 100]);
+  const slanting = words.map((word) => (word.text === 'fees' ? { ...word, x1: word.x1 + 2 } : word));
+  expect(paragraphsOf(slanting)).toMatchObject([{ align: 'justified' }]);
+});
+
+it('keeps the lines of an address apart that end at one side and are nearly as wide', () => {
+  const address = ['Ada Eastwood', 'Harbour Lane 2', '54321 Eastports'];
+  const words = address.flatMap((line, row) => {
+    const own = lines([line], [0, 100 + 12 * row]);
+    const right = 500 - (own.at(-1)?.x1 ?? 0);
+    return own.map((word) => ({ ...word, x0: word.x0 + right, x1: word.x1 + right }));
+  });
+  const paragraphs = paragraphsOf(words, { frame: { x0: 50, x1: 500 } });
+  expect(paragraphs.map((paragraph) => textOf([paragraph]))).toEqual(address);
+});

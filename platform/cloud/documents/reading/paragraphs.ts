@@ -1,3 +1,4 @@
+import { median } from '../usual-values';
 import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
@@ -19,6 +20,12 @@ const MAX_SIGN = 7;
 
 /** Of a first line, in letter sizes. */
 const MAX_INDENT = 4;
+
+/** By how much the heads of lines may differ that begin at one place, in letter sizes. */
+const MOST_UNEVEN = 0.4;
+
+/** In points: how far a slanting letter reaches out over the side of a justified text. */
+const OVERHANG = 2.5;
 
 /** Of the width that a sentence takes: a short word may have had room in its line. */
 const LEAST_FULL = 0.85;
@@ -131,7 +138,7 @@ const isFlushRight = ([first, second, ...others]: readonly TextLine[]): boolean 
   !!second &&
   [second, ...others].every((line) => near(line.x1, first.x1, 2)) &&
   ([first, second, ...others].every(({ words }) => words.length === 1) ||
-    others.some((line) => !near(line.x0, second.x0, sizeOf(line.words))));
+    others.some((line) => !near(line.x0, second.x0, MOST_UNEVEN * sizeOf(line.words))));
 
 /** Centered lines are free on both sides; only what nearly fills the width goes on. */
 function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {
@@ -204,7 +211,9 @@ function alignOf(lines: readonly TextLine[], frame: Sides, all: readonly TextLin
   // Before the others may stand a number, and the text of the first line with them.
   const starts = [area, ...(lines[0]?.words.slice(1, 2) ?? [])];
   const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 4)));
-  if (isWide && isFlush('x1', full) && isEven) return 'justified';
+  const side = full.length > 1 ? median(full.map(({ x1 }) => x1)) : area.x1;
+  const isFilled = area.x1 < side + OVERHANG && full.every(({ x1 }) => x1 > side - 1.5);
+  if (isWide && isFilled && isEven) return 'justified';
   // An entry as wide as its column only seems to stand in the middle.
   if (lines.some(({ words }) => words.some(({ tab }) => tab)) || lines.slice(0, 1).some(isEntry)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
