@@ -7,6 +7,12 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 
 /** Lists accessibility problems of the page. */
 export async function barriers(page: Page): Promise<string[]> {
+  const found = await barriersNow(page);
+  // A message that came meanwhile was still fading in.
+  return found.length > 0 ? barriersNow(page) : found;
+}
+
+async function barriersNow(page: Page): Promise<string[]> {
   // Colours can have too little contrast while they are still fading in.
   await page.waitForFunction(() =>
     document.getAnimations().every(({ playState, effect }) => {

@@ -30,7 +30,9 @@ it('processes a document once where workflows feed each other', async () => {
     await eventually(() => existsSync(inHome('Signed/Letter.pdf')), 'the signed letter');
 
     await row.getByRole('switch').click();
-    await page.getByText(/^Return stopped running automatically. Other automatic workflows/).waitFor();
+    // Screen readers have the message in a place of its own.
+    const message = page.locator('.message', { hasText: /^Return stopped running automatically. Other automatic/ });
+    await message.waitFor();
     await wait(10 * DEBOUNCE_MS);
     expect(['Inbox', 'Flat', 'Signed'].map((folder) => readdirSync(inHome(folder)))).toEqual([
       ['Letter.pdf'],
