@@ -173,7 +173,7 @@ export class Editor {
       if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
     }
     const choice = row.chooses ? this.#choose(`${row.id} ${row.chooses}`) : { value: '', chance: 1 };
-    if (row.id === 'rotate-pdf' && choice.chance < SURE) this.question ??= questions.WHICH_WAY;
+    if (row.id === 'rotate-pdf' && choice.chance < SURE && !this.#stands(row.id)) this.question ??= questions.WHICH_WAY;
     return {
       ...values,
       ...(row.chooses && choice.value && choice.chance > LIKELY && { [row.chooses]: choice.value }),

@@ -97,7 +97,11 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
     : chanceOfAll(message);
   const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
-  const isSettled = settled.length > 0 || (editor.isByPlace && !isQuestion(text));
+  // "Remove step 2", but not "one step at a time, take page 2 out"
+  const isNamed = calls.every(({ name, step }) =>
+    step ? name === 'remove_step' && (readings.get(`remove ${step}`) ?? 0) > LIKELY : name === 'get_workflow_state',
+  );
+  const isSettled = settled.length > 0 || (editor.isByPlace && !asked.change && isNamed && !isQuestion(text));
   const isSure = isSettled || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
   const more = perhapsAlso(message);
   return isSure && (isSettled || calls.every((call) => isCertain(call, message, editor)))

@@ -42,6 +42,7 @@ it.each([
   ['merge-pdfs', 'only keep pages 1 and 2 of each file'],
   ['merge-pdfs', 'run it, or should i check first?'],
   ['merge-pdfs', 'run that past my boss'],
+  ['merge-pdfs, ocr-pdf', 'one step at a time, take page 2 out'],
 ])('[%s] changes and runs nothing before somebody has agreed: %s', async (before, text) => {
   const rehearsal = new Rehearsal({ before });
   const stood = rehearsal.steps();

@@ -1,7 +1,8 @@
 import type { Draft } from '../draft';
 import { placeOf } from '../reading/page-numbers';
 
-const STEPS = /\bsteps? (?:no\.? |number |#)?([\w, ]+)|\b(\w+) step\b/i;
+/** "One step at a time" names none. */
+const STEPS = /\bsteps? (?:no\.? |number |#)?([\w, ]+)|\b(?!one\b|two\b|three\b)(\w+) step\b/i;
 const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
 const [TO_FRONT, TO_END] = [/\b(?:first|start|beginning|front|top)\b/i, /\b(?:last|end)\b/i];
 
