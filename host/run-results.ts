@@ -38,6 +38,9 @@ interface Notes {
   end: number;
 }
 
+/** Failures after which the run saves the result under another name. */
+const OTHER_NAME: readonly unknown[] = ['destination-exists', 'name-refused'];
+
 /** What a note takes beside the paths in it; each document gets two. */
 const NOTE_BYTES = 150;
 
@@ -101,7 +104,8 @@ export class RunResults {
     try {
       await move;
     } catch (error) {
-      throw errorCode(error) === 'ENOENT' && !(await this.#isThere(runId, resultsFolder)) ? folderMissing() : error;
+      const mayBeGone = ['ENOENT', 'name-refused'].includes(errorCode(error) ?? '');
+      throw mayBeGone && !(await this.#isThere(runId, resultsFolder)) ? folderMissing() : error;
     } finally {
       moving.delete(move);
     }
@@ -128,8 +132,7 @@ export class RunResults {
     try {
       await moveNew(this.guard, source, target, resultsFolder);
     } catch (error) {
-      const isTaken = errorCode(error) === 'destination-exists';
-      this.#note(runId, { ...about, state: isTaken ? 'taken' : 'failed' });
+      this.#note(runId, { ...about, state: OTHER_NAME.includes(errorCode(error)) ? 'taken' : 'failed' });
       throw error;
     }
     this.#note(runId, { set, path: target, size, state: 'saved' });
@@ -218,7 +221,7 @@ function setsIn(text: string): Iterable<ResultSet> {
     if (!note) continue;
     const set = sets.get(note.set) ?? new Map<string, Line>();
     sets.set(note.set, set);
-    // The name belonged to another file; the run then saves the result under a new name.
+    // The name wasn't to be had; the run then saves the result under a new one.
     if (note.state === 'taken') set.delete(note.path);
     else set.set(note.path, { ...set.get(note.path), ...note });
   }

@@ -1,14 +1,24 @@
+import type * as files from 'node:fs/promises';
 import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renameWhole } from './safe-file-moves';
 
-// As on a USB stick or a network drive, where no file has a second name.
-vi.mock('node:fs/promises', async (load: () => Promise<object>) => ({
-  ...(await load()),
-  link: () => Promise.reject(Object.assign(new Error('not permitted'), { code: 'EPERM' })),
-}));
+const refusal = (code: string): Promise<never> => Promise.reject(Object.assign(new Error(code), { code }));
+
+// As on a USB stick or a network drive, where no file has a second name, some names are forbidden, and the copy of a file
+// can't have its rights.
+vi.mock('node:fs/promises', async (load: () => Promise<typeof files>) => {
+  const real = await load();
+  return {
+    ...real,
+    link: () => refusal('EPERM'),
+    copyFile: () => refusal('ENOTSUP'),
+    writeFile: (path: string, ...rest: [string, object]) =>
+      path.includes(':') ? refusal('EINVAL') : real.writeFile(path, ...rest),
+  };
+});
 
 let folder: string;
 beforeEach(async () => {
@@ -27,4 +37,12 @@ it('gives a name to one of many results, and replaces none, on a disk without ha
   expect(await readFile(target, 'utf8')).toBe(`result ${winners[0] ?? ''}`);
   const losers = sources.filter((source) => source !== winners[0]);
   expect((await readdir(folder)).map((name) => join(folder, name)).sort()).toEqual([...losers, target].sort());
+});
+
+it('brings a result there all the same, and says when only its name is refused', async () => {
+  const source = join(folder, 'source.pdf');
+  await writeFile(source, 'result');
+  await expect(renameWhole(source, join(folder, 'Scan 12:30.pdf'))).rejects.toMatchObject({ code: 'name-refused' });
+  await renameWhole(source, join(folder, 'Scan.pdf'));
+  expect(await readdir(folder)).toEqual(['Scan.pdf']);
 });

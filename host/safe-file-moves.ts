@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
+import { constants, createReadStream, createWriteStream } from 'node:fs';
 import { access, copyFile, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
@@ -22,7 +23,7 @@ export async function writeWhole(paths: Paths, path: string, data: string | Uint
       try {
         await file.writeFile(data);
         // Not by its name, which somebody else may have given to a link meanwhile.
-        if (former) await file.chmod(former.mode);
+        if (former) await file.chmod(former.mode).catch(ignoreMissingRights);
       } finally {
         await file.close();
       }
@@ -38,9 +39,17 @@ export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promi
 
 async function copyWhole(source: string, target: string): Promise<void> {
   await finishFirst(target, async (unfinished) => {
-    await copyFile(source, unfinished, constants.COPYFILE_EXCL);
+    await copyFile(source, unfinished, constants.COPYFILE_EXCL).catch(async (error: unknown) => {
+      ignoreMissingRights(error);
+      await pipeline(createReadStream(source), createWriteStream(unfinished, { flags: 'wx' }));
+    });
     await renameNew(unfinished, target);
   });
+}
+
+/** Network drives that the file manager has opened, and some sticks, refuse to set a file's rights. */
+function ignoreMissingRights(error: unknown): void {
+  if (errorCode(error) !== 'ENOTSUP' && errorCode(error) !== 'EPERM') throw error;
 }
 
 /** Makes a file under a hidden name first, so that a crash or a full disk leaves no half document. */
@@ -96,11 +105,18 @@ async function linkNew(source: string, target: string): Promise<boolean> {
   }
 }
 
+/** What these say of a name in a folder that has just taken the file under another one. */
+const NAME_REFUSALS: readonly unknown[] = ['EINVAL', 'ENAMETOOLONG', 'ENOENT'];
+const nameRefused = (cause: unknown): RequestError =>
+  new RequestError('name-refused', 'The disk takes no file of this name', { cause });
+
 /** Renames a file and never replaces another one. */
 async function renameNew(file: string, target: string): Promise<void> {
   if (await linkNew(file, target)) return removeQuietly(file);
   // A rename would replace an existing file, so an empty file reserves the name first, and fails if the name is taken.
-  await writeFile(target, '', { flag: 'wx' });
+  await writeFile(target, '', { flag: 'wx' }).catch((error: unknown) => {
+    throw NAME_REFUSALS.includes(errorCode(error)) ? nameRefused(error) : error;
+  });
   try {
     await rename(file, target);
   } catch (error) {

@@ -10,6 +10,8 @@ export type RequestFailureCode =
   | FileErrorCode
   /** Another file already has the new name. */
   | 'destination-exists'
+  /** The disk takes the file, but not with this name: it is too long or has signs that are forbidden there. */
+  | 'name-refused'
   | 'results-folder-missing'
   /** The disk refused a new file for another reason than those above. */
   | 'not-written'

@@ -22,6 +22,7 @@ const ERRNO_REASONS = {
 const CODE_REASONS: Readonly<Record<RequestFailureCode, RunReasonId>> = {
   ...ERRNO_REASONS,
   'destination-exists': 'result-not-saved',
+  'name-refused': 'result-not-saved',
   'results-folder-missing': 'results-folder-missing',
   'not-written': 'result-not-saved',
   'no-room-to-work': 'no-room-to-work',

@@ -1,7 +1,7 @@
 import type { ResultSource } from '@orvend/bridge-contract';
 import { failedBecauseOf } from '@orvend/core-utils';
 import type { RunnerTransport, SavedResult } from './contract';
-import { reserveUniqueFileName } from './data-rows';
+import { plainFileName, reserveUniqueFileName } from './data-rows';
 import { CANCELLED_MESSAGE } from './failures';
 import type { FileAccess } from './file-access';
 import { joinPath } from './paths';
@@ -39,15 +39,19 @@ export class ResultsFolder {
 
   /** Moves a file in and answers its new path. */
   private async place({ path, name }: FinishedFile, result: SavedResult): Promise<string> {
+    let wanted = name;
     for (;;) {
-      const target = joinPath(this.folder, reserveUniqueFileName(name, this.taken));
+      const target = joinPath(this.folder, reserveUniqueFileName(wanted, this.taken));
       this.stop.check();
       try {
         await this.files.move(path, target, result);
         return target;
       } catch (error) {
         // Another program, or another run, was faster.
-        if (!failedBecauseOf('destination-exists', error)) throw error;
+        if (failedBecauseOf('destination-exists', error)) continue;
+        const plain = plainFileName(name);
+        if (!failedBecauseOf('name-refused', error) || wanted === plain) throw error;
+        wanted = plain;
       }
     }
   }

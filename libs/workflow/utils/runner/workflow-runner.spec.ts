@@ -1,4 +1,5 @@
 import { truncateSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
 import type { Steps } from './testing/run-fixture';
 import { only, useRunFixture } from './testing/run-fixture';
@@ -199,6 +200,20 @@ describe('what comes out', () => {
       'report.docx': 'report',
     });
   });
+});
+
+it('gives its results plain names where a disk refuses those of the documents', async () => {
+  const { move } = fixture.host.files;
+  fixture.host.files.move = async (source, target) => {
+    const name = basename(target);
+    const isRefused = /[:?]/.test(name) || Buffer.byteLength(name) > 143;
+    if (isRefused) throw Object.assign(new Error('EINVAL'), { code: 'name-refused' });
+    await move(source, target);
+  };
+  const long = 'Ж'.repeat(100);
+  await fixture.run(['flatten-pdf'], ['Scan 12:30.pdf', 'Scan 12?30.pdf', `${long}.pdf`]);
+  const names = ['Scan 12_30 (2).pdf', 'Scan 12_30.pdf', `${long.slice(0, 60)}.pdf`];
+  expect(Object.keys(fixture.contentOf('out'))).toEqual(names);
 });
 
 describe('a failure', () => {

@@ -43,6 +43,18 @@ function sanitizePathSegment(segment: string): string {
   return isDevice ? `_${name}` : name || '_';
 }
 
+/** With it and a number, a name stays below the 143 bytes that encrypted folders take. */
+const PLAIN_BYTES = 120;
+
+/** A file's name without what some disks refuse; the folders before it are plain already. */
+export function plainFileName(fileName: string): string {
+  const start = fileName.lastIndexOf('/') + 1;
+  const dot = fileName.lastIndexOf('.');
+  const end = dot > start ? dot : fileName.length;
+  const name = sanitizePathSegment(cutToBytes(fileName.slice(start, end), PLAIN_BYTES));
+  return fileName.slice(0, start) + name + fileName.slice(end);
+}
+
 /** "report", "report (2)" …; the name is added to `taken`, which holds lower-case names. */
 export function resolveWithCollisionSuffix(baseName: string, taken: Set<string>): string {
   return reserve(baseName, '', taken);
