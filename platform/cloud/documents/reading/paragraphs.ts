@@ -234,7 +234,8 @@ export function runningText(lines: readonly { words: readonly PlacedWord[] }[], 
     if (!first) continue;
     const isAddress = !!open && isTornAddress(open.text, first.text);
     const isTorn = !!open && !isAddress && /\p{L}[-‐]$/u.test(open.text) && /^\p{Ll}/u.test(first.text);
-    if (isTorn) open.text = open.text.slice(0, -1) + hyphen;
+    // A break would hide one that only shows at the end of a line.
+    if (isTorn) open.text = open.text.slice(0, -1) + (first.isBroken ? '-' : hyphen);
     // “C15-16”, which had no room in its line.
     const isRange = !!open && /\d[-‐–]$/.test(open.text) && /^\d/.test(first.text);
     if (isAddress || isTorn || isRange) first.isJoined = true;

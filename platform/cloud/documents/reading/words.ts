@@ -80,7 +80,9 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const gap = gaps[at];
       // The points of “...” are one word.
       const isAgain = character.text === '.' && drawn[at - 1]?.character.text === '.';
-      const others = isAgain ? [REACH] : [-2, -1, 1, 2].flatMap((by) => gaps[at + by] ?? []);
+      // Two on each side, as far as the line goes.
+      const nearest = [-1, 1].flatMap((side) => (gaps[at + side] === undefined ? [] : [side, 2 * side]));
+      const others = isAgain ? [REACH] : nearest.flatMap((by) => gaps[at + by] ?? []);
       const hasWhite =
         (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, others.length > 0 ? Math.min(...others) : 0)) ||
         (last &&
