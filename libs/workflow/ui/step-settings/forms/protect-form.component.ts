@@ -16,6 +16,8 @@ const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
   ['print-hq', 'Print high quality'],
 ]);
 
+const ALL_ALLOWED = 'Without a password for permissions, everyone who opens the file can do all of this.';
+
 /** Sets the passwords of the files, and what readers may do with them. */
 @Component({
   selector: 'orvend-protect-form',
@@ -41,7 +43,7 @@ const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
           : 'Needed for the permissions below.'
       "
     />
-    <orvend-settings-field label="What people can do without it">
+    <orvend-settings-field label="What people can do without it" [help]="allowsAll() ? ALL_ALLOWED : ''">
       <div class="permissions" role="group" aria-label="What people can do without it">
         @for (permission of permissions(); track permission.value) {
           <label class="tick">
@@ -74,6 +76,12 @@ export class ProtectFormComponent {
       isAllowed: allowed.includes(value),
     }));
   });
+
+  /** Nothing is ticked, which looks as if it forbade everything, but only a password for permissions can forbid. */
+  protected readonly allowsAll = computed(
+    () => !!this.state.value('userPassword') && !this.state.value('ownerPassword') && !this.state.value('permissions'),
+  );
+  protected readonly ALL_ALLOWED = ALL_ALLOWED;
 
   /** Stores them in the order in which they are shown. */
   protected toggle(permission: string): void {
