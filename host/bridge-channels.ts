@@ -76,6 +76,7 @@ export const PUSH_KINDS = Object.keys({
   'api:job-progress': true,
   'watch:triggered': true,
   'watch:pause-changed': true,
+  'watch:statuses-changed': true,
   'run:open': true,
   'local:progress': true,
   'auth:status-changed': true,

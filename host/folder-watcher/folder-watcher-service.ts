@@ -48,6 +48,8 @@ export class FolderWatcherService {
   readonly #lastSaves = new Map<string, { enabled: boolean }>();
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
+  /** The watches whose folders were out of reach when the page was told last. */
+  #lost = '';
   /** True once the page has asked for missed files; from then on each watch itself offers the files that it finds. */
   #catchupAsked = false;
   #tending: NodeJS.Timeout | null = null;
@@ -167,12 +169,13 @@ export class FolderWatcherService {
     }
     const watched = new WatchedFolder(watch, this.#list.seenBy(watch), this.#tools);
     this.#watched.set(id, watched);
-    return watched.start(leavesToCatchup);
+    return watched.start(leavesToCatchup).finally(() => this.#tellReach());
   }
 
   stop(id: string): void {
     this.#watched.get(id)?.end();
     this.#watched.delete(id);
+    this.#tellReach();
   }
 
   stopAll(): void {
@@ -184,7 +187,8 @@ export class FolderWatcherService {
   }
 
   getStatuses(): WatchFolderStatus[] {
-    return this.#list.all().map(({ id }) => ({ id, active: this.isActive(id) }));
+    const isOutOfReach = (id: string): boolean => this.#watched.get(id)?.isOutOfReach ?? false;
+    return this.#list.all().map(({ id }) => ({ id, active: this.isActive(id), outOfReach: isOutOfReach(id) }));
   }
 
   /**
@@ -234,7 +238,7 @@ export class FolderWatcherService {
   }
 
   #tendAll(): void {
-    for (const watched of this.#watched.values()) void watched.tend();
+    for (const watched of this.#watched.values()) void watched.tend().then(() => this.#tellReach());
     if (this.#paused) for (const watch of this.#list.all()) if (watch.enabled) void this.#takeBaseline(watch);
   }
 
@@ -286,6 +290,13 @@ export class FolderWatcherService {
     logger.info('Watch folder triggered', data);
     void analytics().track(AnalyticsEventName.WatchTriggered, { file_count: files.length });
     return true;
+  }
+
+  #tellReach(): void {
+    const lost = [...this.#watched].flatMap(([id, { isOutOfReach }]) => (isOutOfReach ? id : [])).join();
+    if (lost === this.#lost) return;
+    this.#lost = lost;
+    pushTo(this.windows.getMainWindow(), 'watch:statuses-changed', this.getStatuses());
   }
 
   #tellPause(): void {

@@ -38,6 +38,8 @@ const record = (fields: object = {}): Record<string, unknown> => ({
 /** Whether the page accepts new files; `offered` holds those that it has accepted. */
 let pageTakes: boolean;
 let offered: WatchTriggeredEvent[];
+/** What the page is told of folders that vanish. */
+let lost: boolean[];
 let settings: SettingsStore;
 let guard: PathGuard;
 let watcher: FolderWatcherService;
@@ -53,6 +55,7 @@ const seen = (id = 'w1'): string[] => {
 const window = {
   destroyed: false,
   push: async (kind: string, payload: WatchTriggeredEvent) => {
+    if (kind === 'watch:statuses-changed') lost.push(watcher.getStatuses().some(({ outOfReach }) => outOfReach));
     if (kind !== 'watch:triggered') return true;
     if (pageTakes) offered.push(payload);
     return pageTakes;
@@ -82,6 +85,7 @@ beforeEach(async () => {
   for (const folder of ['in', 'out', 'data']) mkdirSync(at(folder));
   pageTakes = true;
   offered = [];
+  lost = [];
   await launch();
 });
 afterEach(async () => {
@@ -203,8 +207,8 @@ describe('a watched folder', () => {
     put('a.pdf');
     expect([await watcher.start('w1'), await watcher.start('unknown')]).toEqual([false, false]);
     expect(watcher.getStatuses()).toEqual([
-      { id: 'w1', active: false },
-      { id: 'off', active: false },
+      { id: 'w1', active: false, outOfReach: false },
+      { id: 'off', active: false, outOfReach: false },
     ]);
     expect(await watcher.collectMissedFiles()).toEqual([]);
   });
@@ -314,7 +318,7 @@ describe('a watched folder', () => {
 
     writeFileSync(at('unplugged', 'c.pdf'), WHOLE);
     renameSync(at('unplugged'), at('in'));
-    await eventually(() => expect(offeredNames()).toEqual(['c.pdf']));
+    await eventually(() => expect([offeredNames(), lost]).toEqual([['c.pdf'], [true, false]]));
 
     // The new folder of this name sends no notices to the old subscription.
     rmSync(at('in'), { recursive: true });
@@ -438,7 +442,7 @@ describe('watch requests', () => {
     expect(await ask('watch:save', record({ enabled: false }))).toBe('not-requested');
     expect(await ask('watch:save', record({ seenFiles: ['made up'] }))).toBe('started');
     expect(seen()).toEqual(['a.pdf']);
-    expect(await ask('watch:statuses')).toEqual([{ id: 'w1', active: true }]);
+    expect(await ask('watch:statuses')).toMatchObject([{ id: 'w1', active: true }]);
 
     // A watch saved with the same folder keeps its seen files; another folder starts without any.
     put('b.pdf');
@@ -451,7 +455,7 @@ describe('watch requests', () => {
     expect(await ask('watch:save', record({ watchPath: at('missing') }))).toBe('failed');
 
     await ask('watch:set-enabled', { id: 'w1', enabled: false });
-    expect(await ask('watch:statuses')).toEqual([{ id: 'w1', active: false }]);
+    expect(await ask('watch:statuses')).toMatchObject([{ id: 'w1', active: false }]);
     watcher.pauseAll();
     expect(await ask('watch:is-paused')).toBe(true);
     expect(await ask('watch:save', record())).toBe('paused');

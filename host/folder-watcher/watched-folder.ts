@@ -32,6 +32,7 @@ export class WatchedFolder {
   #opening: Promise<boolean> = Promise.resolve(false);
   #tending = false;
   #ended = false;
+  #outOfReach = false;
   /** The identity of the folder when it was last there, to notice another one in its place, or it in another. */
   #identity: string | null = null;
   /** When the folder's entries had last changed at that listing; 0 makes the next `tend` look again. */
@@ -47,6 +48,11 @@ export class WatchedFolder {
     return this.#subscription !== null;
   }
 
+  /** Whether the last look at the folder failed. */
+  get isOutOfReach(): boolean {
+    return this.#outOfReach;
+  }
+
   get identity(): string | null {
     return this.#identity;
   }
@@ -58,6 +64,7 @@ export class WatchedFolder {
   /** Answers whether the folder is watched; while `leavesToCatchup` holds, new files in it aren't offered. */
   start(leavesToCatchup: () => boolean): Promise<boolean> {
     this.#opening = this.#open(leavesToCatchup).catch((error: unknown) => {
+      this.#outOfReach = true;
       logger.error('Failed to start watch folder', this.#data({ error: redactedMessage(error) }));
       return false;
     });
@@ -107,6 +114,7 @@ export class WatchedFolder {
     if (this.#subscription) logger.warn('Watched folder is gone or was replaced', this.#data());
     this.#unsubscribe();
     this.#opening = this.#open(() => false).catch((error: unknown) => {
+      this.#outOfReach = true;
       logger.debug('Watched folder is still out of reach', this.#data({ error: redactedMessage(error) }));
       return false;
     });
@@ -128,6 +136,7 @@ export class WatchedFolder {
     this.#subscription = watch(watchPath, { persistent: false }, (event, name) => {
       if (this.#matters(event, name)) this.nudge();
     });
+    this.#outOfReach = false;
     this.#subscription.on('error', (error) => {
       logger.warn('Folder watcher error', this.#data({ error: redactedMessage(error) }));
       this.#unsubscribe();

@@ -164,6 +164,8 @@ export interface BridgePushes {
   'watch:triggered': WatchTriggeredEvent;
   /** Whether all watching is paused now. */
   'watch:pause-changed': boolean;
+  /** Sent when a watched folder vanishes or comes back. */
+  'watch:statuses-changed': readonly WatchFolderStatus[];
   /** The id of the run whose notification was clicked. */
   'run:open': string;
   'local:progress': LocalOpProgress;

@@ -21,6 +21,8 @@ export interface WatchFolderStatus {
   readonly id: string;
   /** Whether the folder is being watched at the moment. */
   readonly active: boolean;
+  /** The folder is gone, or on a drive that doesn't answer. */
+  readonly outOfReach: boolean;
 }
 
 /** New files in a watched folder. */

@@ -33,8 +33,13 @@ export class WatchFolderService {
     return this.bridge.invoke('watch:set-enabled', { id, enabled });
   }
 
-  list(): Promise<WatchFolderStatus[]> {
-    return this.bridge.invoke('watch:statuses');
+  /** Calls the listener with the state of all watches, now and when a folder vanishes or comes back. */
+  followStatuses(listener: (statuses: readonly WatchFolderStatus[]) => void): () => void {
+    void this.bridge.invoke('watch:statuses').then(
+      (statuses?: WatchFolderStatus[]) => listener(statuses ?? []),
+      () => undefined,
+    );
+    return this.bridge.on('watch:statuses-changed', listener);
   }
 
   /** New files since the last launch. Each file is reported only once, so the caller has to handle all of them. */

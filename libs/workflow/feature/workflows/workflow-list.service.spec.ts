@@ -105,6 +105,18 @@ describe('WorkflowListService', () => {
       expect(desk.main.received.filter(({ kind }) => kind.startsWith('folder:'))).toEqual([]);
     });
 
+    it('say that a watched folder is gone, until it is back', async () => {
+      await has(ready('a'), ready('b'));
+      const tell = (outOfReach: boolean) => {
+        desk.main.push('watch:statuses-changed', [{ id: 'a', active: !outOfReach, outOfReach }]);
+        return ['a', 'b'].map((id) => row(id)?.sourceUnreadable);
+      };
+      expect([tell(true), tell(false)]).toEqual([
+        [true, false],
+        [false, false],
+      ]);
+    });
+
     it('say that watching is held back only where a step needs the cloud that may not be used', async () => {
       const watching = { mode: 'auto', watchEnabled: true } as const;
       const cloud = { document: documentOf('x', OCR) };

@@ -1,9 +1,9 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, describeWatchStop, folderName, normalizeExecutionMode } from '@orvend/core-utils';
-import { SettingsStore } from '@orvend/settings-data-access';
+import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import {
   WORKFLOW_EXPORT_HANDLER,
   WorkflowManagerService,
@@ -28,12 +28,15 @@ export class WorkflowListService {
   private readonly badges = inject(WorkflowRunStatusService);
   private readonly live = inject(WorkflowStore).liveWorkflows;
   private readonly watches = inject(FolderWatches);
+  private readonly watchFolders = inject(WatchFolderService);
   private readonly deletion = inject(WorkflowDeletion);
   private readonly analytics = inject(AnalyticsService);
   private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
   private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
 
+  /** Workflows that watch a folder which is gone. */
+  private readonly lost = signal<ReadonlySet<string>>(new Set());
   /** Whether an entry has blockers. Entries are replaced when they change, so each is checked only once. */
   private readonly judged = new WeakMap<SavedWorkflowEntry, boolean | undefined>();
 
@@ -49,6 +52,7 @@ export class WorkflowListService {
           entry,
           lastRunAt: lastRun?.startedAt ?? null,
           lastRunFailed: lastRun?.failed ?? false,
+          sourceUnreadable: this.lost().has(entry.id),
           watchPaused: isHeldBack(entry, isLocalOnly),
           running: this.live().has(entry.id),
           // A getter, so that only the rows that are drawn are checked.
@@ -59,6 +63,13 @@ export class WorkflowListService {
       })
       .sort(byRecency);
   });
+
+  constructor() {
+    const stop = this.watchFolders.followStatuses((statuses) =>
+      this.lost.set(new Set(statuses.flatMap(({ id, outOfReach }) => (outOfReach ? id : [])))),
+    );
+    inject(DestroyRef).onDestroy(stop);
+  }
 
   open({ entry, openMethod }: WorkflowRowOpenEvent): void {
     const wasActive = this.workflows.isActive() && entry.id === this.workflows.id();

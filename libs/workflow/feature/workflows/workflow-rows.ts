@@ -10,6 +10,8 @@ export interface WorkflowRowModel {
   readonly entry: SavedWorkflowEntry;
   readonly lastRunAt: string | null;
   readonly lastRunFailed: boolean;
+  /** The watched folder is gone, or on a drive that doesn't answer. */
+  readonly sourceUnreadable: boolean;
   readonly watchPaused: boolean;
   readonly running: boolean;
   /** Undefined for a workflow without stored steps, which nobody can judge. */

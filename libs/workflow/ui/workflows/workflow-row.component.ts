@@ -43,6 +43,8 @@ export class WorkflowRowComponent {
   readonly columns = input(false);
   readonly lastRunAt = input<string | null>(null);
   readonly lastRunFailed = input(false);
+  /** The watched folder is gone, or on a drive that doesn't answer. */
+  readonly sourceUnreadable = input(false);
   /** It is watching, and every run would be refused for a step that needs the cloud. */
   readonly watchPaused = input(false);
   readonly running = input(false);
@@ -64,6 +66,7 @@ export class WorkflowRowComponent {
     deriveWorkflowStatus({
       entry: this.entry(),
       running: this.running(),
+      sourceUnreadable: this.sourceUnreadable(),
       watchPaused: this.watchPaused(),
       lastRunFailed: this.lastRunFailed(),
       hasBlockers: this.hasBlockers() ?? false,
