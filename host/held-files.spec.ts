@@ -80,6 +80,13 @@ describe('a colleague who puts a link in place of what was just looked at', () =
   });
 });
 
+// Nothing moves a person's documents.
+const readers = documents.filter((road) => road !== 'a move');
+it.each(readers)('reads a document from an old archive, whose name is no valid text, by way of %s', async (road) => {
+  writeFileSync(Buffer.from(at('own/M\xfcller.pdf'), 'latin1'), 'document');
+  expect(await roads.in[road]?.(at('own/M\uFFFDller.pdf'))).toContain('document');
+});
+
 it('tells a link that leads elsewhere from a file that can’t be read', async () => {
   symlinkSync(at('private/secret.txt'), at('shared/a.pdf'));
   await expect(roads.in['an upload']?.(at('shared/a.pdf'))).rejects.toMatchObject({ code: 'linked-elsewhere' });

@@ -3,7 +3,7 @@ import { lstat, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { RequestError, errorCode } from './error-message';
-import { inTime, isNear } from './folder-looks';
+import { inTime, isNear, onDisk } from './folder-looks';
 import type { PathGuard } from './path-guard';
 
 /**
@@ -35,7 +35,7 @@ const fstat = promisify(fs.fstat);
 const openLater = promisify(fs.open);
 /** At once among temporary files, whose disk always answers. */
 const open = async (path: string, flags: number): Promise<number> =>
-  isNear(path) ? openSync(path, flags) : openLater(path, flags);
+  isNear(path) ? openSync(path, flags) : openLater(await onDisk(path), flags);
 const IS_LINUX = process.platform === 'linux';
 const { O_RDONLY, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** Opens a folder as the start of paths only, which takes no right to list it. Missing among the constants. */

@@ -1,4 +1,5 @@
 export { FolderLooks } from './folder-looks';
+export { onDisk } from './listing';
 export { looksFromHere } from './looks';
 export type { Entry, Looks } from './looks';
 export type { Place } from './place';

@@ -1,6 +1,6 @@
 import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
-import { join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { errorCode } from '../error-message';
 import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
 import { inSlices } from '../in-slices';
@@ -81,10 +81,20 @@ export async function eachFile<R>(
   names: readonly string[],
   look: (file: DiskPath) => Promise<R>,
 ): Promise<R[]> {
-  // A name that is invalid as text has lost bytes in `names`, so its file is found through the folder's list.
-  const garbled = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
-  const onDisk = new Map(garbled.map((name) => [name.toString(), name]));
-  return eachOf(names, (name) => look(pathIn(folder, onDisk.get(name) ?? Buffer.from(name))));
+  const garbled = await garbledNames(folder, names);
+  return eachOf(names, (name) => look(pathIn(folder, garbled.get(name) ?? Buffer.from(name))));
+}
+
+/** Where the file lies that was listed with this path. */
+export async function onDisk(path: string): Promise<DiskPath> {
+  const name = (await garbledNames(dirname(path), [basename(path)])).get(basename(path));
+  return name ? pathIn(dirname(path), name) : path;
+}
+
+/** A name that is invalid as text has lost bytes in `names`, so its file is found through the folder's list. */
+async function garbledNames(folder: string, names: readonly string[]): Promise<ReadonlyMap<string, Buffer>> {
+  const found = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
+  return new Map(found.map((name) => [name.toString(), name]));
 }
 
 /** Links followed; null for what can't be looked at. */

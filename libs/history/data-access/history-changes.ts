@@ -33,8 +33,8 @@ const changeAttempt = (id: string, changed: (attempt: RunAttempt) => RunAttempt)
   });
 
 /**
- * The row that already waits for the same workflow and cause. Files that run with some rows of a data file wait alone,
- * since others need them all.
+ * The row that already waits for the same workflow, cause and folders: its files run from and to these. Files that run
+ * with some rows of a data file wait alone, since others need them all.
  */
 export function findWaiting(runs: Runs, { workflowId, attempt }: RunHistoryEntry): RunHistoryEntry | undefined {
   if (attempt?.dataRows) return undefined;
@@ -43,6 +43,8 @@ export function findWaiting(runs: Runs, { workflowId, attempt }: RunHistoryEntry
       run.attempt?.status === 'waiting' &&
       run.workflowId === workflowId &&
       run.attempt.reason === attempt?.reason &&
+      run.attempt.sourceFolder === attempt.sourceFolder &&
+      run.attempt.destFolder === attempt.destFolder &&
       !run.attempt.dataRows,
   );
 }

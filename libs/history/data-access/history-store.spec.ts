@@ -247,14 +247,15 @@ describe('HistoryStore', () => {
       expect(store.upsertAttempt(waiting('b', ['/in/new.pdf']))).toBe('b');
     });
 
-    it('is another one for another cause or workflow, or once it gave up', () => {
+    it('is another one for another cause, workflow or folder, or once it gave up', () => {
       store.upsertAttempt(waiting('a', files(1), { status: 'didnt-run' }));
       store.upsertAttempt(waiting('b', files(1)));
       store.upsertAttempt(waiting('c', files(1), { reason: 'offline' }));
       expect(store.upsertAttempt(waiting('d', files(1), {}, 'x'))).toBe('d');
+      store.upsertAttempt(waiting('e', files(1), { destFolder: '/chosen since' }));
       expect([ids(), ids(store.waitingAttempts())]).toEqual([
-        ['d', 'c', 'b', 'a'],
-        ['d', 'c', 'b'],
+        ['e', 'd', 'c', 'b', 'a'],
+        ['e', 'd', 'c', 'b'],
       ]);
     });
 
