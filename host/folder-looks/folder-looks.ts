@@ -21,6 +21,7 @@ const PLACE = z.object({ own: z.string(), target: z.string(), isLedByOthers: z.b
 const ENTRY = z.object({
   kind: z.enum(['file', 'folder', 'other']),
   size: z.number(),
+  disk: z.number(),
   identity: z.string(),
   changedMs: z.number(),
 });

@@ -8,6 +8,7 @@ import type { Place } from './place';
 export interface Entry {
   kind: 'file' | 'folder' | 'other';
   size: number;
+  disk: number;
   /** Differs when the folder was replaced by another one of the same name. */
   identity: string;
   changedMs: number;
@@ -60,5 +61,5 @@ export const looksFromHere: Looks = {
 export function entryOf(found: Stats): Entry {
   const { dev, ino, size, mtimeMs } = found;
   const kind = found.isFile() ? 'file' : found.isDirectory() ? 'folder' : 'other';
-  return { kind, size, identity: `${dev}:${ino}`, changedMs: mtimeMs };
+  return { kind, size, disk: dev, identity: `${dev}:${ino}`, changedMs: mtimeMs };
 }

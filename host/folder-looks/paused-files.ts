@@ -1,15 +1,24 @@
 import { open } from 'node:fs/promises';
+import { extname } from 'node:path';
 import { eachFile, statsOf } from './listing';
 import type { DiskPath } from './listing';
 import { inTime, orNull } from './patience';
 
 /** The longest pause of a scanner between two pages; a file that has been unchanged for longer is taken as it is. */
 const LONGEST_PAUSE_MS = 60_000;
-/** Marks the end of a PDF; some programs write a little more after it. */
-const END_MARK = '%%EOF';
+const END_OF_ZIP = 'PK\x05\x06';
+const END_OF_JPEG = '\xff\xd9';
+/** What marks the end of a file, by its extension; some programs write a little more after it. */
+const END_MARKS: ReadonlyMap<string, string> = new Map([
+  ['.pdf', '%%EOF'],
+  ['.jpg', END_OF_JPEG],
+  ['.jpeg', END_OF_JPEG],
+  ['.png', 'IEND'],
+  ...['.docx', '.docm', '.xlsx', '.xlsm', '.pptx'].map((extension) => [extension, END_OF_ZIP] as const),
+]);
 const END_BYTES = 1_024;
 
-/** New files that are still empty, or PDFs without their end: scanners and copiers begin a file before it is complete. */
+/** New files that are still empty or lack their end: scanners and copiers begin a file before it is complete. */
 export async function listPausedFiles(folder: string, names: readonly string[]): Promise<string[]> {
   const paused = await eachFile(folder, names, isPaused);
   return names.filter((_, index) => paused[index]);
@@ -20,9 +29,10 @@ async function isPaused(file: DiskPath): Promise<boolean> {
   // `Math.abs`, since the clock of a network drive may be ahead.
   if (!found || Math.abs(Date.now() - found.mtimeMs) > LONGEST_PAUSE_MS) return false;
   if (found.size === 0) return true;
-  if (!/\.pdf$/i.test(file.toString())) return false;
+  const mark = END_MARKS.get(extname(file.toString()).toLowerCase());
+  if (mark === undefined) return false;
   const end = await inTime(readEnd(file, found.size)).catch(orNull);
-  return end !== null && !end.includes(END_MARK);
+  return end !== null && !end.includes(mark, 0, 'latin1');
 }
 
 async function readEnd(path: DiskPath, size: number): Promise<Buffer> {

@@ -136,10 +136,12 @@ describe('a watched folder', () => {
     await eventually(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
   });
 
-  it('waits for the rest of a scan, though not for ever', async () => {
+  it('waits for the rest of a scan or a copy, though not for ever', async () => {
     await launchWith(record());
     writeFileSync(at('in', 'scan.pdf'), 'page 1');
-    writeFileSync(at('in', 'begun.docx'), '');
+    writeFileSync(at('in', 'begun.html'), '');
+    writeFileSync(at('in', 'photo.JPG'), 'its upper half');
+    writeFileSync(at('in', 'letter.docx'), 'its beginning');
     const [longAgo, damaged] = [new Date(Date.now() - 120_000), at('in', 'damaged.pdf')];
     writeFileSync(damaged, 'page 1');
     utimesSync(damaged, longAgo, longAgo);
@@ -147,9 +149,12 @@ describe('a watched folder', () => {
     await wait(SOON_MS);
     expect(offeredNames()).toEqual(['damaged.pdf']);
     appendFileSync(at('in', 'scan.pdf'), `page 2 ${WHOLE}`);
-    appendFileSync(at('in', 'begun.docx'), 'text');
-    await eventually(() => expect(offeredNames()).toEqual(['begun.docx', 'damaged.pdf', 'scan.pdf']));
-    await eventually(() => expect(seen()).toEqual(['begun.docx', 'damaged.pdf', 'scan.pdf']));
+    appendFileSync(at('in', 'begun.html'), 'text');
+    appendFileSync(at('in', 'photo.JPG'), Buffer.from([0xff, 0xd9]));
+    appendFileSync(at('in', 'letter.docx'), 'PK\x05\x06');
+    const all = ['begun.html', 'damaged.pdf', 'letter.docx', 'photo.JPG', 'scan.pdf'];
+    await eventually(() => expect(offeredNames()).toEqual(all));
+    await eventually(() => expect(seen()).toEqual(all));
   });
 
   it('reports documents although something else in it never stands still, and whatever their names are made of', async () => {
@@ -306,6 +311,30 @@ describe('a watched folder', () => {
     put('old.pdf');
     renameSync(at('in'), at('drive'));
     await eventually(() => expect(seen()).toEqual(['old.pdf']));
+  });
+
+  it('offers nothing again after its drive was missing, though the empty folder that holds the drive was there', async () => {
+    let isPlugged = true;
+    const drive: Looks = {
+      ...looksFromHere,
+      documents: (folder) => (isPlugged ? looksFromHere.documents(folder) : Promise.resolve([])),
+      entry: async (path) => {
+        const found = await looksFromHere.entry(path);
+        return found && isPlugged && path === at('in') ? { ...found, disk: -1, identity: 'drive' } : found;
+      },
+    };
+    put('old.pdf');
+    await settings.set('watchFolders', [record()]);
+    await launch(times.answerMs, drive);
+    await eventually(() => expect(seen()).toEqual(['old.pdf']));
+    isPlugged = false;
+    await eventually(() => expect(watcher.isActive('w1')).toBe(false));
+    await launch(times.answerMs, drive);
+    expect(await watcher.collectMissedFiles()).toEqual([]);
+    await wait(SOON_MS);
+    isPlugged = true;
+    put('new.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
   });
 
   it('that goes away and comes back changes nothing, and is watched again', async () => {
