@@ -56,8 +56,11 @@ describe('a run that was cut off', () => {
     await save('a.pdf', { set: 0, completes: ['/in/a.pdf'] });
     await eventually(() => expect(notes()).toContain('"saved"'));
     cutNotes(1);
+    const [, unfinished = ''] = /"unfinished":"([^"]+)"/.exec(notes()) ?? [];
+    writeFileSync(at('out', unfinished), 'copied half-way from another disk');
     startAgain();
     expect(await done()).toEqual(['/in/a.pdf']);
+    expect(readdirSync(at('out'))).toEqual(['a.pdf']);
     rmSync(at('out/a.pdf'));
     expect(await done()).toEqual([]);
     writeFileSync(at('out/a.pdf'), 'of somebody else');

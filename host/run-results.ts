@@ -1,6 +1,6 @@
 import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { readFile, readdir, rm, stat, unlink } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, errorCode } from './error-message';
@@ -12,7 +12,7 @@ import { isWithin } from './path-guard';
 import type { PathGuard } from './path-guard';
 import { readJson } from './read-json';
 import { redactedMessage } from './redact';
-import { moveNew } from './safe-file-moves';
+import { moveNew, nameForUnfinished } from './safe-file-moves';
 
 /** The time limit for moves that a crashed page has started, and for checking results on their drive. */
 const PATIENCE_MS = 3_000;
@@ -28,6 +28,8 @@ const line = z.object({
   /** "saving" is written before the move, and one of the other states after it. */
   state: z.enum(['saving', 'saved', 'taken', 'failed']),
   size: z.number().catch(0),
+  /** What the result is called beside its path while it is copied there from another disk. */
+  unfinished: z.string().exactOptional(),
   completes: z.array(resultSource).readonly().exactOptional(),
 });
 type Line = z.output<typeof line>;
@@ -42,7 +44,7 @@ interface Notes {
 const OTHER_NAME: readonly unknown[] = ['destination-exists', 'name-refused'];
 
 /** What a note takes beside the paths in it; each document gets two. */
-const NOTE_BYTES = 150;
+const NOTE_BYTES = 210;
 
 /** The results that belong together, by their paths. */
 type ResultSet = Map<string, Line>;
@@ -127,10 +129,11 @@ export class RunResults {
   }
 
   async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, size: number, target: string) {
-    const about = { set, path: target, size, ...(completes && { completes }) };
+    const unfinished = nameForUnfinished();
+    const about = { set, path: target, size, unfinished, ...(completes && { completes }) };
     this.#note(runId, { ...about, state: 'saving' });
     try {
-      await moveNew(this.guard, source, target, resultsFolder);
+      await moveNew(this.guard, source, target, { within: resultsFolder, unfinished });
     } catch (error) {
       this.#note(runId, { ...about, state: OTHER_NAME.includes(errorCode(error)) ? 'taken' : 'failed' });
       throw error;
@@ -183,16 +186,20 @@ export class RunResults {
   /** Answers what a set of results completes. If results are missing, those already saved are removed. */
   async #settle(set: ResultSet): Promise<readonly ResultSource[]> {
     const results = [...set.values()];
+    for (const { state, path, unfinished } of results) {
+      if (state === 'saving' && unfinished) await this.#remove(join(dirname(path), basename(unfinished)));
+    }
     const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
     const last = results.find(({ completes }) => completes);
     if (last?.completes && !there.includes(false)) return last.completes;
     // After a failure, the run itself has removed the results saved before.
     if (results.some(({ state }) => state === 'failed')) return [];
-    for (const one of results) {
-      const isOurs = (await this.guard.allowsEntry(one.path)) && (await this.#isSaved(one));
-      if (isOurs) await withEntry(this.guard, one.path, unlink, one.path).catch(() => undefined);
-    }
+    for (const one of results) if (await this.#isSaved(one)) await this.#remove(one.path);
     return [];
+  }
+
+  async #remove(path: string): Promise<void> {
+    if (await this.guard.allowsEntry(path)) await withEntry(this.guard, path, unlink, path).catch(() => undefined);
   }
 
   #isSaved({ path, size }: Line): Promise<boolean> {

@@ -37,14 +37,15 @@ export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promi
   return withEntry(paths, target, (entry) => copyWhole(path, entry));
 }
 
-async function copyWhole(source: string, target: string): Promise<void> {
-  await finishFirst(target, async (unfinished) => {
+async function copyWhole(source: string, target: string, name?: string): Promise<void> {
+  const copy = async (unfinished: string): Promise<void> => {
     await copyFile(source, unfinished, constants.COPYFILE_EXCL).catch(async (error: unknown) => {
       ignoreMissingRights(error);
       await pipeline(createReadStream(source), createWriteStream(unfinished, { flags: 'wx' }));
     });
     await renameNew(unfinished, target);
-  });
+  };
+  await finishFirst(target, copy, name);
 }
 
 /** Network drives that the file manager has opened, and some sticks, refuse to set a file's rights. */
@@ -52,9 +53,15 @@ function ignoreMissingRights(error: unknown): void {
   if (errorCode(error) !== 'ENOTSUP' && errorCode(error) !== 'EPERM') throw error;
 }
 
+export const nameForUnfinished = (): string => `.${randomUUID()}.tmp`;
+
 /** Makes a file under a hidden name first, so that a crash or a full disk leaves no half document. */
-async function finishFirst(target: string, make: (unfinished: string) => Promise<void>): Promise<void> {
-  const unfinished = join(dirname(target), `.${randomUUID()}.tmp`);
+async function finishFirst(
+  target: string,
+  make: (unfinished: string) => Promise<void>,
+  name = nameForUnfinished(),
+): Promise<void> {
+  const unfinished = join(dirname(target), name);
   try {
     await make(unfinished);
   } catch (error) {
@@ -63,9 +70,21 @@ async function finishFirst(target: string, make: (unfinished: string) => Promise
   }
 }
 
-/** Moves a file that `paths` allows, like `renameWhole`. Missing folders are made, but only inside of `within`. */
-export function moveNew(paths: Paths, source: string, target: string, within?: string): Promise<void> {
-  const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to));
+interface MoveTerms {
+  /** Missing folders are made only inside of it. */
+  readonly within?: string;
+  /** Its name beside the target as long as it isn't whole there. */
+  readonly unfinished?: string;
+}
+
+/** Moves a file that `paths` allows, like `renameWhole`. */
+export function moveNew(
+  paths: Paths,
+  source: string,
+  target: string,
+  { within, unfinished }: MoveTerms = {},
+): Promise<void> {
+  const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to, unfinished));
   return withEntry(paths, source, (from) =>
     withEntry(paths, target, (to) => renameWhole(from, to, () => copyTo(to)), within),
   );
