@@ -12,6 +12,8 @@ export interface RunUnfinishedFiles {
   readonly count: number;
   /** Rows of the data file that have no result yet, from 0; the files make them. */
   readonly dataRows?: readonly number[];
+  /** Documents that were merged without them, and have to run again with them for a merged one that is whole. */
+  readonly merged?: readonly string[];
   /** Why the run didn't reach them: the application ended before it. */
   readonly cutOffBy?: 'quit' | 'crash';
 }
@@ -50,6 +52,14 @@ export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly strin
   return sourceFiles.filter((_, index) => !isFinished(documents, index));
 }
 
+/** The names of the documents that only have a result in the merged one. */
+export function mergedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
+  const documents = readDocuments(digest, sourceFiles.length);
+  return sourceFiles
+    .filter((_, index) => isFinished(documents, index) && !documents.completions.has(index))
+    .map(getFileName);
+}
+
 function readDocuments(digest: RunDigest, sourceCount: number): RunDocuments {
   const documents = digest.documents.read(sourceCount);
   // The source files are needed until each row of the data file has its result.
@@ -67,10 +77,14 @@ function isFinished({ completions, failures, hasSharedResult }: RunDocuments, in
 export function unfinishedFilesFrom(
   fileNames: readonly string[],
   dataRows: readonly number[] = [],
+  merged: readonly string[] = [],
 ): RunUnfinishedFiles {
-  return dataRows.length === 0
-    ? { fileNames, count: fileNames.length }
-    : { fileNames, count: dataRows.length, dataRows };
+  return {
+    fileNames,
+    count: dataRows.length || fileNames.length,
+    ...(dataRows.length > 0 && { dataRows }),
+    ...(merged.length > 0 && { merged }),
+  };
 }
 
 /** Repairs a stored set. Null means that nothing was recorded, never that nothing is left to run. */
@@ -78,7 +92,8 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
   if (typeof stored !== 'object' || stored === null || !('fileNames' in stored) || !Array.isArray(stored.fileNames)) {
     return null;
   }
-  const fileNames = stored.fileNames.filter((name: unknown): name is string => typeof name === 'string');
+  const isName = (name: unknown): name is string => typeof name === 'string';
+  const fileNames = stored.fileNames.filter(isName);
   const isDataRow = (row: unknown): row is number => Number.isInteger(row);
   const dataRows = 'dataRows' in stored && Array.isArray(stored.dataRows) ? stored.dataRows.filter(isDataRow) : [];
   const count = 'count' in stored && Number.isFinite(stored.count) ? Math.floor(Number(stored.count)) : 0;
@@ -87,5 +102,6 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
     fileNames,
     count: Math.max(count, dataRows.length || fileNames.length),
     ...('dataRows' in stored && { dataRows }),
+    ...('merged' in stored && { merged: Array.isArray(stored.merged) ? stored.merged.filter(isName) : [] }),
   };
 }

@@ -2,6 +2,7 @@ import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
   countRunDocuments,
   fileResultsOf,
+  mergedFileNamesOf,
   unfinishedFilesFrom,
   runResultDetailOf,
   unfinishedDataRowsOf,
@@ -44,7 +45,11 @@ export function rowOf(
     localSteps: run.localSteps,
     ...runResultDetailOf(run.digest, snapshot),
     ...(unfinished.length > 0 && {
-      unfinishedFiles: unfinishedFilesFrom(unfinished, unfinishedRowsOf(run, snapshot)),
+      unfinishedFiles: unfinishedFilesFrom(
+        unfinished,
+        unfinishedRowsOf(run, snapshot),
+        mergedFileNamesOf(run.digest, snapshot.sourceFiles),
+      ),
     }),
   };
 }

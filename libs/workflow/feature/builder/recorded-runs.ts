@@ -51,6 +51,16 @@ export class RecordedRuns {
     return { ...view, fix: { ...fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
   }
 
+  /** What was merged without these documents, and has to be merged again with them. */
+  mergedWithout(fileNames: readonly string[], folder: string): readonly string[] {
+    if (!this.workflow.steps().some(({ block }) => block?.method === 'merge')) return [];
+    const run = this.runs().find(
+      ({ sourceFolder, unfinishedFiles }) =>
+        sourceFolder === folder && fileNames.some((name) => unfinishedFiles?.fileNames.includes(name)),
+    );
+    return run?.unfinishedFiles?.merged ?? [];
+  }
+
   /** Documents whose format no step took in that run, and one would take now. */
   private takenNow({ fileResults = [] }: RunHistoryEntry): readonly string[] {
     const steps = this.workflow.steps().filter(isKnownStep);

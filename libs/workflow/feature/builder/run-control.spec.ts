@@ -5,6 +5,7 @@ import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowStore } from '@orvend/workflow-data-access';
 import type { Answers } from '../../../bridge/data-access/testing/main-process';
 import { SIGNED_IN, SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
+import { ended, failed, started, withTimes } from '../../../core/utils/outcomes/testing/run-events';
 import { FixActions } from './fix-actions';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
@@ -240,6 +241,17 @@ describe('a run by hand', () => {
     await settle();
     await perform(desk.get(RunBanner).view()!.fix!);
     expect(desk.runs[1]?.request).toMatchObject({ sourceFiles: ['/in-a/a.pdf'], dataRows: [1, 2] });
+  });
+
+  it('of what a merge lacks takes all, or it would become a document of its own', async () => {
+    desk.get(StepAdding).add(newStep('', 'merge-pdfs'), 1);
+    await run();
+    const [first] = desk.runs;
+    const events = [...started('a.pdf', 'b.pdf'), failed(1), ended(2, { fileName: 'merged.pdf' })];
+    for (const event of withTimes(events)) first!.events.next(event);
+    await desk.finish(first!, { succeededFiles: 1, failedFiles: 1 });
+    await perform({ ...THE_REST, fileNames: ['b.pdf'] });
+    expect(ran()[1]).toEqual(['/in-a/a.pdf', '/in-a/b.pdf']);
   });
 
   it('begins by itself after the sign-in that it waited for, unless its banner was closed', async () => {

@@ -6,6 +6,7 @@ import { AuthStore } from '@orvend/settings-data-access';
 import { KeyboardShortcutsService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
+import { RecordedRuns } from './recorded-runs';
 import { RunAnswers } from './run-answers';
 import { RunPreflight } from './run-preflight';
 import { RunReadiness } from './run-readiness';
@@ -19,6 +20,7 @@ export class RunControl {
   private readonly workflow = inject(OpenWorkflow);
   private readonly facts = inject(WorkflowFacts);
   private readonly answers = inject(RunAnswers);
+  private readonly recorded = inject(RecordedRuns);
   private readonly readiness = inject(RunReadiness);
   private readonly preflight = inject(RunPreflight);
   private readonly runs = inject(WorkflowRunService);
@@ -60,8 +62,13 @@ export class RunControl {
       return;
     }
     const folder = sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
+    const merged = this.recorded.mergedWithout(names, folder);
     const rows = fileNames ? dataRows : last.unfinishedDataRows;
-    this.answers.onlyFiles.set({ folder, names: new Set(names), dataRows: rows?.length ? rows : undefined });
+    this.answers.onlyFiles.set({
+      folder,
+      names: new Set([...names, ...merged]),
+      dataRows: rows?.length ? rows : undefined,
+    });
     void this.preflight.start('run_again');
   }
 

@@ -80,8 +80,11 @@ export class LostConnectionService {
     for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
     if (files.length === 0) return entry;
     const isOutage = !(await this.isAnswering());
+    const { merged = [] } = entry.unfinishedFiles ?? {};
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
-    const again = files.filter((file) => isOutage || entry.succeeded > 0 || !this.triedAgain.delete(keyOf(file)));
+    const again = files.filter(
+      (file) => isOutage || entry.succeeded > merged.length || !this.triedAgain.delete(keyOf(file)),
+    );
     if (again.length === 0) return entry;
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
@@ -100,7 +103,10 @@ export class LostConnectionService {
     return this.asking;
   }
 
-  private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): Left {
+  private worthAnotherTry(
+    { fileResults = [], unfinishedFiles: left }: RunHistoryEntry,
+    run: WorkflowRunSnapshot,
+  ): Left {
     const state = this.runStates().get(run.workflowId);
     if (!state || state.status === 'cancelled') return NOTHING;
     const { unfinishedFiles, unfinishedDataRows: dataRows } = state;
@@ -110,6 +116,8 @@ export class LostConnectionService {
     // The documents of all rows are made from the same files.
     if (dataRows.length > 0) return dataRows.length > answered.length ? { files: filesLeft(), dataRows } : NOTHING;
     for (const { fileName } of answered) names.delete(fileName);
+    // Alone, they would become a merged document of their own.
+    if (names.size > 0) for (const name of left?.merged ?? []) names.add(name);
     return { files: filesLeft() };
   }
 }
