@@ -2,7 +2,9 @@ import { OBJECT } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { near, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { Table } from '../reading/blocks';
+import { wordsIn } from '../reading/blocks';
+import type { Cell, Table } from '../reading/blocks';
+import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { levelArea, uprightArea } from '../reading/shapes';
 import type { Rule } from '../reading/shapes';
@@ -41,7 +43,11 @@ export function withOwnLines(
     // A line at which no cell ends is none of the table's.
     const isLoose = (rules: readonly Rule[], areaOf: (rule: Rule) => Area, edges: readonly number[]): boolean =>
       rules.some((rule) => isOn(areaOf(rule)) && !edges.some((edge) => near(edge, rule.at, BORDER)));
+    // A word that stands on another ground than its cell has a cell of its own.
+    const cells = table.rows.flatMap((row) => row.cells);
+    const isOdd = ({ ground, isMarked }: Word, cell: Cell): boolean => !!ground && !isMarked && ground !== cell.ground;
     if (
+      cells.some((cell) => wordsIn(cell.blocks).some((word) => isOdd(word, cell))) ||
       isLoose(across, levelArea, [y1, ...table.rows.map((row) => row.y0)]) ||
       isLoose(down, uprightArea, [x1, ...table.columns]) ||
       things.some((thing) => isOn(thing) && (thing.isOther || (thing.isLine && !inside.includes(thing))))

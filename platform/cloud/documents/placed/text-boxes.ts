@@ -1,6 +1,6 @@
 import { around, heightOf, holds, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { turnOf, wordsIn } from '../reading/blocks';
+import { turnOf } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -8,6 +8,7 @@ import type { PageContent } from '../reading/page-content';
 import { PageReader } from '../reading/page-tree';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
+import type { PlacedWord, TextLine } from '../reading/text-lines';
 
 /** What a person edits as one: a table, or the texts of a column, of which what is added moves all that follows. */
 export type TextBox = readonly (Paragraph | Table)[];
@@ -44,7 +45,7 @@ export function textBoxesOf(content: PageContent, { hasTables, faults = [] }: Wr
     .parts(reader.area)
     .flat()
     .flatMap(({ blocks }) => boxesIn(blocks))
-    .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? labelsOf(wordsIn(box)) : [box]));
+    .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? linesIn(box) : [box]));
 }
 
 const withoutBullet = (text: Paragraph): Paragraph => ({ ...text, hasBullet: false });
@@ -60,20 +61,40 @@ const withoutBullets = (table: Table): Table => ({
   })),
 });
 
-/** Each text of a line by itself. */
 const labelsOf = (words: readonly Word[]): TextBox[] =>
-  linesOf(words.filter(({ angle }) => !angle).map((word) => ({ ...word, tab: undefined }))).flatMap(({ parts }) =>
-    parts.map((part) => paragraphsOf(part.words)),
-  );
+  linesOf(words.filter(({ angle }) => !angle)).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
+
+/** Each text of a line by itself. */
+const linesIn = (blocks: readonly Block[]): TextBox[] =>
+  blocks.flatMap((block) => {
+    if (block.kind === 'table') return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => linesIn(cell.blocks)));
+    return block.kind === 'paragraph'
+      ? block.lines.flatMap((line) => textsOf(line, ({ tab }) => !tab)).map((text) => [text])
+      : [];
+  });
 
 /** What stands apart in a line, and higher or lower than the others, is a text of its own. */
 function textsIn(block: Block): Block[] {
-  if (block.kind !== 'paragraph' || block.lines.length > 1) return [block];
-  const words = block.lines.flatMap((line) => line.words);
-  const texts = runsOf(words, (word, last) => !word.tab || near(word.base ?? word.y1, last.base ?? last.y1, 1));
-  return texts.length > 1
-    ? texts.flatMap((text) => paragraphsOf(text.map((word) => ({ ...word, tab: undefined }))))
-    : [block];
+  const [line, ...others] = block.kind === 'paragraph' ? block.lines : [];
+  if (!line || others.length > 0) return [block];
+  const texts = textsOf(line, (word, last) => !word.tab || near(baseOf([word]), baseOf([last]), 1));
+  return texts.length > 1 ? texts : [block];
+}
+
+/** The pieces of a line, each as high as it stands there. */
+const textsOf = (line: TextLine, isNext: (word: PlacedWord, last: PlacedWord) => boolean): Paragraph[] =>
+  runsOf(line.words, isNext).map(([first, ...others]): Paragraph => {
+    const words = [{ ...(first as PlacedWord), tab: undefined }, ...others];
+    const { x0, x1 } = around(words);
+    const down = baseOf(words) - baseOf(line.words);
+    const area = { x0, x1, y0: line.y0 + down, y1: line.y1 + down };
+    return { kind: 'paragraph', ...area, lines: [{ ...area, words }], align: 'left', hasBullet: false };
+  });
+
+/** What the words of a text stand on, but for raised letters. */
+function baseOf(words: readonly PlacedWord[]): number {
+  const word = words.find(({ script }) => !script) ?? words[0];
+  return word?.base ?? word?.y1 ?? 0;
 }
 
 const isPlain = ({ isLayout, rows }: Table): boolean =>

@@ -38,6 +38,8 @@ export interface Stroke {
   color: string;
   /** In points. */
   thickness: number;
+  /** Where it is drawn along the side of a cell, if it is shorter. */
+  part?: Pick<Area, 'x0' | 'x1'>;
 }
 
 export interface Table extends Area {

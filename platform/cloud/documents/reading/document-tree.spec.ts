@@ -139,3 +139,37 @@ it('takes texts in the middle of taller ones for the rows of a table', async () 
     rows.map(([name, lines, price]) => [name, lines.join('\n'), price]),
   );
 });
+
+it('draws the short lines above a total where they are, and the one below it at its foot', async () => {
+  const rows = [
+    ['Tug', '240.00', '12.50'],
+    ['Pilot', '129.50', '10.00'],
+    ['Rope', '130.50', '27.50'],
+    ['Total', '500.00', '50.00'],
+  ];
+  const lines = [
+    [198, 151, 238, 151],
+    [298, 151, 338, 151],
+    [50, 168, 340, 168],
+  ] as const;
+  const { blocks } = await read({ texts: textRows([50, 200, 300], 112, rows), lines });
+  const [table] = blocks;
+  const found = table?.kind === 'table' ? table.rows.map(({ cells }) => cells.map(({ strokes }) => strokes)) : [];
+  expect(found.map((cells) => cells.map(({ bottom }) => bottom?.part?.x0 ?? !!bottom))).toEqual([
+    [false, false, false],
+    [false, false, false],
+    [false, 198, 298],
+    [true, true, true],
+  ]);
+  expect(table?.kind === 'table' && table.rows.every(({ y0, y1 }) => y1 > y0 + 10)).toBe(true);
+});
+
+it('takes the ground of a row for none that a marker drew, however close to its texts it ends', async () => {
+  const rows = [
+    ['Tug', '240.00'],
+    ['Total', '240.00'],
+  ];
+  const lines = grid([50, 150, 185], 100, rows.length);
+  const { content } = await read({ texts: textRows([51, 152], 112, rows), lines, grounds: [[50, 116, 185, 132]] });
+  expect(content.words.some(({ isMarked }) => isMarked)).toBe(false);
+});

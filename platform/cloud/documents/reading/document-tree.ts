@@ -29,6 +29,8 @@ export interface DocumentTree {
   frames: PageFrames;
 }
 
+/** In points: how exactly the columns of a table go on. */
+const SAME_SIDE = 12;
 /** How far down a page a table reaches that goes on over it; a shorter one had room for more rows. */
 const FULL = 0.7;
 
@@ -68,8 +70,7 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
 const goesOn = (table: Table, next: Table): boolean =>
   table.columns.length === next.columns.length &&
   table.columns.length > 1 &&
-  near(table.x0, next.x0, 15) &&
-  near(table.x1, next.x1, 15);
+  [...table.columns, table.x1].every((side, index) => near(side, next.columns[index] ?? next.x1, SAME_SIDE));
 
 const contentOf = (row: Row | undefined): string =>
   (row?.cells ?? []).map((cell) => joinWords(wordsIn(cell.blocks))).join('\t');

@@ -57,7 +57,14 @@ export function figuresOn(
     ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
     ...drawings
       .filter((drawing) => !texts.some((word) => holds(drawing, word)))
-      .map((area) => ({ ...area, weight: area.sides ?? 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
+      .map((area) => {
+        const cell = cellOf(area);
+        const isSign = Math.max(widthOf(area), heightOf(area)) < FIGURES.smallest;
+        // The colour of a cell would hide it.
+        const isAlone = cell && !isSign && grounds.some((ground) => holds(cell, ground) && holds(ground, area));
+        const weight = isAlone ? FIGURES.leastParts : (area.sides ?? 1);
+        return { ...area, weight, gap: FIGURES.chartGap, cell, isAlone };
+      }),
     ...grounds
       .filter((ground) => !written.some(({ y0, y1 }) => near(y0, ground.y0, 1) && near(y1, ground.y1, 1)))
       .map((area) => {
@@ -80,8 +87,8 @@ export function figuresOn(
       Math.max(shown.x0 - x0, shown.y0 - y0, x1 - shown.x1, y1 - shown.y1) < FIGURES.frameGap;
     const figure = around([shown, ...rules.filter(isSide)]);
     const weight = group.reduce((sum, part) => sum + part.weight, 0);
-    const isSmall = Math.min(widthOf(figure), heightOf(figure)) < FIGURES.smallest || weight < FIGURES.leastParts;
-    if (isSmall) return [];
+    const isSmall = Math.min(widthOf(figure), heightOf(figure)) < FIGURES.smallest;
+    if (weight < FIGURES.leastParts || (isSmall && !group.some((part) => 'isAlone' in part && part.isAlone))) return [];
     // A scan shows the text that was read from it.
     if (words.some((word) => word.isRead && holds(figure, word))) return [];
     const own = texts.filter((word) => holds(figure, word));

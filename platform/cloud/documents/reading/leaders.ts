@@ -1,3 +1,5 @@
+import { newWidth } from '../placed/letter-widths';
+import { widthOf } from './area';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 
@@ -33,15 +35,18 @@ function ledWords(words: readonly Word[]): Word[] {
   return [...result, ...dots];
 }
 
-/** Dots may touch the words that they stand between, and a dot is about as wide as half a letter. */
+/** Dots may touch the words that they stand between, which are as wide as such letters are. */
 function partsOf(word: Word): Word[] {
-  const [, before = '', dots = '', after = ''] = PARTS.exec(word.text) ?? [];
+  const [, before = '', , after = ''] = PARTS.exec(word.text) ?? [];
   if (!before && !after) return [word];
-  const letter = (word.x1 - word.x0) / (before.length + dots.length / 2 + after.length);
-  let x1 = word.x0;
-  return [before, dots, after].flatMap((text, index) => {
-    const x0 = x1;
-    x1 += text.length * (index === 1 ? letter / 2 : letter);
-    return text ? [{ ...word, text, x0, x1 }] : [];
-  });
+  const [x0, x1] = [word.x0 + widthIn(word, before), word.x1 - widthIn(word, after)];
+  const dots = word.text.slice(before.length, word.text.length - after.length);
+  return [
+    { ...word, text: before, x1: x0 },
+    { ...word, text: dots, x0, x1 },
+    { ...word, text: after, x0: x1 },
+  ].filter(({ text }) => text);
 }
+
+const widthIn = (word: Word, text: string): number =>
+  newWidth({ ...word, text }) ?? (widthOf(word) * text.length) / word.text.length;

@@ -35,19 +35,13 @@ export function openTable(
     ...columns.slice(1).map((_, column) => edgeBefore(column + 1, columns, rows, own)),
     sideAt(right),
   ];
-  const ys = [
-    sideAt(y0, height),
-    ...texts.slice(1).map((text, row): Side => {
-      const above = texts[row]?.y1 ?? text.y0;
-      return sideAt((above + text.y0) / 2, Math.abs(text.y0 - above) / 2 + CELLS.overlap);
-    }),
-    sideAt(y1, height),
-  ]
-    .map((side) => {
-      const line = shapes.across.find(
-        ({ at, from, to }) => at > side.from && at < side.to && from < right && to > left,
-      );
-      return line ? sideAt(line.at, CELLS.overlap) : side;
+  // Between two texts, or in the white around all of them.
+  const ys = [...texts, undefined]
+    .map((text, row): Side => {
+      const [above, below] = [texts[row - 1]?.y1 ?? y0 - height, text?.y0 ?? y1 + height];
+      const [from, to] = [Math.min(above, below) - CELLS.overlap, Math.max(above, below) + CELLS.overlap];
+      const line = shapes.across.find((rule) => rule.at > from && rule.at < to && rule.from < right && rule.to > left);
+      return sideAt(line?.at ?? (row === 0 ? y0 : text ? (above + below) / 2 : y1), CELLS.overlap);
     })
     // The lines of a tall cell may reach past the next row.
     .sort((a, b) => middleOf(a) - middleOf(b));

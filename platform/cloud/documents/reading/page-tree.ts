@@ -1,4 +1,4 @@
-import { around, heightOf, holds, near, runsOf } from './area';
+import { around, heightOf, holds, near, overlapAcross, overlapDown, runsOf } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Figure, Table } from './blocks';
 import { withOpenRows } from './boxed-heads';
@@ -15,7 +15,7 @@ import type { Frame } from './paragraphs';
 import { columnsIn, partsOf } from './parts';
 import type { Part, Piece, Things } from './parts';
 import type { RunningLines } from './running-lines';
-import { levelArea, uprightArea } from './shapes';
+import { isMet, levelArea, uprightArea } from './shapes';
 import type { Rule, Shape, Shapes } from './shapes';
 import { tableOf } from './tables';
 import { CELLS, LINES, SHAPES } from './tolerances';
@@ -30,10 +30,17 @@ export class PageReader {
   #things: Things;
   /** The lines and shapes that a block writes down. */
   readonly #drawn = new Set<Rule | Shape>();
-  /** Lines along words within their text, which part nothing. */
+  /** Lines along words within their text, or around the page, which part nothing. */
   readonly #marks = new Set<Rule>();
 
+  /** What may be a bullet: the head of an arrow touches its line. */
+  readonly #signs: readonly Shape[];
+
   constructor(private readonly page: PageContent) {
+    const lines = page.across.map(levelArea);
+    this.#signs = page.drawings.filter(
+      (drawing) => !lines.some((line) => overlapAcross(line, drawing) > -1 && overlapDown(line, drawing) > -1),
+    );
     const charts = chartsIn(page);
     const grids = gridsOn(page, charts);
     const figures = figuresOn(page, charts, grids);
@@ -58,6 +65,11 @@ export class PageReader {
     };
     // A table in a cell of another is part of it, so the smallest come first.
     for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page));
+    // What is left of them is a frame around the page.
+    const sides = page.down.filter((rule) => !this.#drawn.has(rule));
+    const isFrame = ({ from, to, at: y }: Rule): boolean =>
+      [from, to].every((x) => isMet({ x0: x, x1: x, y0: y, y1: y }, sides));
+    for (const rule of page.across.filter(isFrame)) this.#marks.add(rule);
   }
 
   /** All that the page has, for the place of its text. */
@@ -160,7 +172,6 @@ export class PageReader {
 
   /** With the paragraphs between these blocks, and the lines that are drawn there. */
   #withTexts(words: readonly Word[], solid: readonly Block[], area: Area & Frame): Block[] {
-    const { drawings } = this.page;
     const level = solid.filter(({ kind }) => kind !== 'turned');
     const isLine = (rule: Rule): boolean =>
       rule.at > area.y0 &&
@@ -176,10 +187,10 @@ export class PageReader {
     const edges = [...rules.map(({ at }) => at), ...level.map(middleOf)].sort((a, b) => a - b);
     const paragraphs = [-Infinity, ...edges].flatMap((top, index) => {
       const isHere = (word: Word): boolean => middleOf(word) >= top && middleOf(word) < (edges[index] ?? Infinity);
-      return paragraphsOf(words.filter(isHere), { drawings, frame: area });
+      return paragraphsOf(words.filter(isHere), { drawings: this.#signs, frame: area });
     });
     for (const { lines } of paragraphs) {
-      const sign = lines[0] && signOf(lines[0], drawings);
+      const sign = lines[0] && signOf(lines[0], this.#signs);
       if (sign) this.#drawn.add(sign);
     }
     // Lines to write on may stand beside each other.

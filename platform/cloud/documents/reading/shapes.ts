@@ -15,6 +15,8 @@ export interface Shape extends Area {
   color?: string;
   /** How many sides and curves it consists of. */
   sides?: number;
+  /** The colour of what shows only its rim. */
+  rim?: string;
 }
 
 /** A straight line along the page's sides. */
@@ -32,6 +34,10 @@ export type Drawn = Rule | Shape;
 
 export const levelArea = ({ from, to, at }: Rule): Area => ({ x0: from, x1: to, y0: at, y1: at });
 export const uprightArea = ({ from, to, at }: Rule): Area => ({ x0: at, x1: at, y0: from, y1: to });
+
+/** Whether one of these lines, which run down, meets it. */
+export const isMet = ({ x0, x1, y0, y1 }: Area, down: readonly Rule[]): boolean =>
+  down.some(({ at, from, to }) => at > x0 - 2 && at < x1 + 2 && from < y1 + 2 && to > y0 - 2);
 
 /** All that people see of a page besides its text. */
 export interface Shapes {
@@ -113,7 +119,13 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
     const piece = { ...cut(around(sides), shape), objects: shape.objects };
     // A thin area is as thick as it is, and a line that runs a little aslant only as its stroke.
     const own = fill === under ? 0 : Math.min(widthOf(piece), heightOf(piece));
-    if (isStraight && isThin(piece)) addRule(found, piece, { ...look, thickness: Math.max(look.thickness, own) });
+    const last = found.drawings.at(-1);
+    // Some programs paint the room around the text of a cell first.
+    if (last?.rim === fill && holds(last, piece)) {
+      found.drawings.pop();
+      found.grounds.push({ ...last, color: fill, objects: [...last.objects, ...piece.objects] });
+    } else if (isStraight && isThin(piece))
+      addRule(found, piece, { ...look, thickness: Math.max(look.thickness, own) });
     else if (!isStraight || !sides.every(isThin))
       found.drawings.push({
         ...piece,
@@ -123,7 +135,8 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
     else {
       // Of a frame, the inner side is cut out.
       const isFrame = [pieces[index - 1], pieces[index + 1]].some((other) => other && isAround(other.sides, sides));
-      if (fill === PATTERN || (fill !== under && !isFrame && isRim(object))) found.drawings.push(piece);
+      if (fill === PATTERN) found.drawings.push(piece);
+      else if (fill !== under && !isFrame && isRim(object)) found.drawings.push({ ...piece, rim: fill });
       else if (fill !== under && !isFrame) found.grounds.push({ ...piece, color: fill });
       if (stroke !== under || isFrame)
         for (const side of sides) addRule(found, cut(side, shape), { ...look, color: isFrame ? fill : stroke });

@@ -1,4 +1,4 @@
-import { heightOf, holds, near, overlapDown } from './area';
+import { heightOf, holds, near, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Stroke, Table } from './blocks';
 import { middleOf } from './grids';
@@ -6,6 +6,7 @@ import type { Place, Side } from './grids';
 import type { Word } from './lines';
 import type { Paragraph } from './paragraphs';
 import type { Things } from './parts';
+import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape, Shapes } from './shapes';
 import { CELLS } from './tolerances';
 
@@ -35,15 +36,28 @@ export function tableOf(
 ): DrawnTable {
   const drawn = new Set<Rule | Shape>();
   const strokeAt = (rules: readonly Rule[], edge: Side | undefined, from: number, to: number): Stroke | undefined => {
+    const partOf = (rule: Rule): Pick<Area, 'x0' | 'x1'> => ({
+      x0: Math.max(rule.from, from),
+      x1: Math.min(rule.to, to),
+    });
+    // Above a total, the line of each column may be as short as its amounts.
     const rule = rules.find(
       (each) =>
         edge &&
         each.at > edge.from - 1 &&
         each.at < edge.to + 1 &&
-        Math.min(each.to, to) - Math.max(each.from, from) > (to - from) * CELLS.leastStroke,
+        widthOf(partOf(each)) > Math.min(to - from, each.to - each.from) * CELLS.leastStroke,
     );
-    if (rule) drawn.add(rule);
-    return rule && { color: rule.color, thickness: rule.thickness };
+    if (!rule) return undefined;
+    drawn.add(rule);
+    const area = (rules === across ? levelArea : uprightArea)({ ...rule, from, to });
+    // Nobody sees the side of a ground that has its colour.
+    if (grounds.some((ground) => ground.color === rule.color && holds(ground, area))) return undefined;
+    const part = partOf(rule);
+    return {
+      ...{ color: rule.color, thickness: rule.thickness },
+      ...(widthOf(part) < to - from - CELLS.padding && { part }),
+    };
   };
   // An edge at which no cell begins parts nothing.
   const starts = [...new Set(places.map(({ column }) => column))].sort((a, b) => a - b);

@@ -1,8 +1,8 @@
 import { around, heightOf, near } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
-import { levelArea } from './shapes';
-import type { Drawn, Rule, Shapes } from './shapes';
+import { isMet, levelArea } from './shapes';
+import type { Drawn, Shapes } from './shapes';
 import { MARKS, UNDERLINES } from './tolerances';
 
 /** Words with what is drawn for them. */
@@ -32,9 +32,11 @@ export function withMarks(
     taken.add(shape);
     for (const { word, look } of own) looks.set(word, { ...looks.get(word), ...look });
   };
+  // Others are boxes and their sides.
+  const isFree = (area: Area): boolean => !isMet(area, down);
   // More are a picture made of them.
   if (grounds.length <= MARKS.most) {
-    for (const ground of grounds) {
+    for (const ground of grounds.filter(isFree)) {
       take(ground, ground, MARKS.room, (word) => {
         const middle = (word.y0 + word.y1) / 2;
         const isOn = word.ground === ground.color && middle > ground.y0 - 1 && middle < ground.y1 + 1;
@@ -43,10 +45,7 @@ export function withMarks(
     }
   }
   if (across.length <= UNDERLINES.mostRules) {
-    // A line that meets one which runs down is the side of a box.
-    const isFree = ({ from, to, at }: Rule): boolean =>
-      !down.some((side) => side.at > from - 2 && side.at < to + 2 && side.from < at + 2 && side.to > at - 2);
-    for (const rule of across.filter(isFree))
+    for (const rule of across.filter((each) => isFree(levelArea(each))))
       take(rule, levelArea(rule), UNDERLINES.room, (word) => lineOf(word, rule.at));
   }
   return { words: words.map((word) => (looks.has(word) ? { ...word, ...looks.get(word) } : word)), taken };

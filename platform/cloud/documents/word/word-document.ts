@@ -49,7 +49,7 @@ export function wordDocument(
       lastPage > index ? frames.bottom + SLACK : Math.max(height - LEAST_FOOT, ...blocks.map(({ end }) => end));
     const margin = {
       left: Math.max(MIN_MARGIN, frame.x0),
-      right: Math.max(MIN_MARGIN, width - frame.x1 - 2),
+      right: Math.max(MIN_MARGIN, width - frame.x1),
       top: Math.min(frames.top, frame.y0),
       bottom: Math.max(0, height - bottom),
       ...runningMargins(running, height),

@@ -12,7 +12,7 @@ import type { Paragraph } from 'docx';
 import { heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { turnOf, wordsIn } from '../reading/blocks';
-import type { Block, Cell, Row, Table } from '../reading/blocks';
+import type { Block, Cell, Row, Stroke, Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import { placedBlocks } from '../placed/placed-blocks';
@@ -30,7 +30,11 @@ type Write = (block: PlacedBlock) => (Paragraph | WordTable)[];
 
 /** `left` is the left side of the text around it. */
 export function wordTable(table: Table, left: number, write: Write): WordTable {
-  const { columns, rows, x0, x1 } = table;
+  const { columns, x0, x1 } = table;
+  const rows = table.rows.map((row, index) => ({
+    ...row,
+    cells: row.cells.map((cell) => withLines(cell, row, index === 0)),
+  }));
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
   const margin = marginOf(table);
@@ -76,6 +80,18 @@ function marginOf({ columns, rows }: Table): number {
     cells.flatMap(({ column, blocks }) => (blocks[0] ? [blocks[0].x0 - (columns[column] ?? 0)] : [])),
   );
   return Math.max(0, Math.min(MAX_MARGIN, ...whites));
+}
+
+/** A line that is shorter than the side of its cell stands in it: below a text, or else above that of the first row. */
+function withLines(cell: Cell, { y0, y1 }: Row, isFirst: boolean): Cell {
+  const { top, bottom, ...strokes } = cell.strokes;
+  const lineAt = (y: number, stroke: Stroke | undefined): Block[] =>
+    stroke?.part && turnOf(cell.blocks) === undefined ? [{ kind: 'line', ...stroke.part, y0: y, y1: y, stroke }] : [];
+  return {
+    ...cell,
+    strokes: { ...strokes, ...(top && !top.part && { top }), ...(bottom && !bottom.part && { bottom }) },
+    blocks: [...(isFirst ? lineAt(y0, top) : []), ...cell.blocks, ...lineAt(y1, bottom)],
+  };
 }
 
 function wordCell(
