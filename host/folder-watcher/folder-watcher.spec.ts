@@ -1,3 +1,4 @@
+import type * as fs from 'node:fs';
 import { appendFileSync, mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -13,6 +14,16 @@ import { eventually } from '../testing/eventually';
 import { useTempFolder } from '../testing/temp-folder';
 import type { FakeWindow } from '../testing/fake-desktop';
 import { FolderWatcherService, readWatch } from './index';
+
+const system = vi.hoisted(() => ({ hasNotices: true }));
+vi.mock('node:fs', async (load: () => Promise<typeof fs>) => {
+  const real = await load();
+  const watch = (...to: [string, fs.WatchOptions, () => void]): fs.FSWatcher => {
+    if (system.hasNotices) return real.watch(...to);
+    throw Object.assign(new Error('System limit for number of file watchers reached'), { code: 'ENOSPC' });
+  };
+  return { ...real, watch };
+});
 
 const at = useTempFolder();
 const DEBOUNCE_MS = 60;
@@ -136,6 +147,15 @@ describe('a watched folder', () => {
     await eventually(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
   });
 
+  it('reports new documents also when the system has no notices of changes left', async () => {
+    system.hasNotices = false;
+    await launchWith(record());
+    system.hasNotices = true;
+    expect(watcher.getStatuses()).toEqual([{ id: 'w1', active: true, outOfReach: false }]);
+    put('a.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
+  });
+
   it('waits for the rest of a scan or a copy, though not for ever', async () => {
     await launchWith(record());
     writeFileSync(at('in', 'scan.pdf'), 'page 1');
@@ -144,7 +164,7 @@ describe('a watched folder', () => {
     writeFileSync(at('in', 'letter.docx'), 'its beginning');
     const [longAgo, damaged] = [new Date(Date.now() - 120_000), at('in', 'damaged.pdf')];
     writeFileSync(damaged, 'page 1');
-    utimesSync(damaged, longAgo, longAgo);
+    for (const file of [damaged, at('in', 'begun.html')]) utimesSync(file, longAgo, longAgo);
     await eventually(() => expect(offeredNames()).toEqual(['damaged.pdf']));
     await wait(SOON_MS);
     expect(offeredNames()).toEqual(['damaged.pdf']);

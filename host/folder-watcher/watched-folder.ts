@@ -1,7 +1,7 @@
 import { watch } from 'node:fs';
-import type { FSWatcher } from 'node:fs';
 import { join } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
+import { errorCode } from '../error-message';
 import { isSameFolder } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
@@ -9,6 +9,22 @@ import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import type { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
+
+interface Subscription {
+  on(event: 'error', hear: (error: Error) => void): unknown;
+  close(): void;
+}
+
+/** Other programs may have used up the notices that the system gives a person: then `tend` alone finds the changes. */
+function subscribe(folder: string, hear: (event: string, name: string | null) => void): Subscription {
+  try {
+    return watch(folder, { persistent: false }, hear);
+  } catch (error) {
+    if (errorCode(error) !== 'ENOSPC' && errorCode(error) !== 'EMFILE') throw error;
+    logger.warn('No notices of changes are left for a watched folder', { error: redactedMessage(error) });
+    return { on: () => undefined, close: () => undefined };
+  }
+}
 
 export interface WatchedFolderTools {
   looks: Looks;
@@ -27,7 +43,7 @@ export interface WatchedFolderTools {
  * again with each `tend`.
  */
 export class WatchedFolder {
-  #subscription: FSWatcher | null = null;
+  #subscription: Subscription | null = null;
   #quietPeriod: NodeJS.Timeout | undefined;
   #opening: Promise<boolean> = Promise.resolve(false);
   #tending = false;
@@ -133,7 +149,7 @@ export class WatchedFolder {
     const files = await this.#list();
     if (this.hasEnded()) return false;
     // `watch` blocks this process until the drive answers, so it is called right after the drive has answered.
-    this.#subscription = watch(watchPath, { persistent: false }, (event, name) => {
+    this.#subscription = subscribe(watchPath, (event, name) => {
       if (this.#matters(event, name)) this.nudge();
     });
     this.#outOfReach = false;
