@@ -61,8 +61,9 @@ describe('a run that was cut off', () => {
     startAgain();
     expect(await done()).toEqual(['/in/a.pdf']);
     expect(readdirSync(at('out'))).toEqual(['a.pdf']);
-    rmSync(at('out/a.pdf'));
-    expect(await done()).toEqual([]);
+    writeFileSync(at('out', unfinished), 'a.pdf');
+    writeFileSync(at('out/a.pdf'), '');
+    expect([await done(), readdirSync(at('out'))]).toEqual([[], []]);
     writeFileSync(at('out/a.pdf'), 'of somebody else');
     expect(await done()).toEqual([]);
   });

@@ -186,9 +186,7 @@ export class RunResults {
   /** Answers what a set of results completes. If results are missing, those already saved are removed. */
   async #settle(set: ResultSet): Promise<readonly ResultSource[]> {
     const results = [...set.values()];
-    for (const { state, path, unfinished } of results) {
-      if (state === 'saving' && unfinished) await this.#remove(join(dirname(path), basename(unfinished)));
-    }
+    for (const one of results) if (one.state === 'saving') await this.#removeUnfinished(one);
     const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
     const last = results.find(({ completes }) => completes);
     if (last?.completes && !there.includes(false)) return last.completes;
@@ -198,11 +196,19 @@ export class RunResults {
     return [];
   }
 
+  async #removeUnfinished({ path, size, unfinished }: Line): Promise<void> {
+    if (!unfinished) return;
+    const left = join(dirname(path), basename(unfinished));
+    // On disks without hard links, an empty file holds the name until the whole one takes it.
+    const holdsName = (await this.#isSaved({ path: left, size })) && (await this.#isSaved({ path, size: 0 }));
+    for (const file of [left, ...(holdsName ? [path] : [])]) await this.#remove(file);
+  }
+
   async #remove(path: string): Promise<void> {
     if (await this.guard.allowsEntry(path)) await withEntry(this.guard, path, unlink, path).catch(() => undefined);
   }
 
-  #isSaved({ path, size }: Line): Promise<boolean> {
+  #isSaved({ path, size }: Pick<Line, 'path' | 'size'>): Promise<boolean> {
     return inTime(this.looks.entry(path), PATIENCE_MS).then(
       (found) => found?.kind === 'file' && found.size === size,
       () => false,

@@ -1,11 +1,15 @@
 import type { ResultSource } from '@orvend/bridge-contract';
 import { failedBecauseOf } from '@orvend/core-utils';
+import { atMost } from './at-most';
 import type { RunnerTransport, SavedResult } from './contract';
 import { plainFileName, reserveUniqueFileName } from './data-rows';
 import { CANCELLED_MESSAGE } from './failures';
 import type { FileAccess } from './file-access';
 import { joinPath } from './paths';
 import type { StopSignal } from './stop-signal';
+
+/** How long a run waits for the names that are taken: a network drive can have hundreds of thousands. */
+const PATIENCE_MS = 2_000;
 
 export interface FinishedFile {
   readonly path: string;
@@ -28,13 +32,12 @@ export class ResultsFolder {
 
   /** Learns which names are taken. Without the list, the run finds that out by trying one name after another. */
   async learnNames(): Promise<void> {
-    const { listDir } = this.host;
-    try {
-      const paths = listDir ? await this.stop.during(() => listDir(this.folder)) : [];
-      for (const path of paths) this.taken.add(path.toLowerCase());
-    } catch {
-      // The list only saves time: a move never replaces a file.
-    }
+    const learn = async () => {
+      for (const path of (await this.host.listDir?.(this.folder)) ?? []) this.taken.add(path.toLowerCase());
+    };
+    // The list only saves time: a move never replaces a file.
+    const learned = learn().catch(() => undefined);
+    await this.stop.during(() => atMost(PATIENCE_MS, learned)).catch(() => undefined);
   }
 
   /** Moves a file in and answers its new path. */

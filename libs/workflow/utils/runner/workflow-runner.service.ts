@@ -1,6 +1,7 @@
 import type { RunEvent } from '@orvend/core-utils';
 import { normalizeExecutionMode } from '@orvend/core-utils';
 import { Observable } from 'rxjs';
+import { atMost } from './at-most';
 import type { RunnerTransport, RunRequest, WorkflowRunner } from './contract';
 import type { NewRequestId, Run, RunReports } from './run';
 import { openRun } from './run';
@@ -69,13 +70,6 @@ async function cleanUp({ stop, work }: Run): Promise<void> {
   // A call that is still under way could write into its folder after that was removed.
   await stop.callsEnded();
   await work.removeAll();
-}
-
-async function atMost(limitMs: number, work: Promise<void>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, limitMs)));
-  await Promise.race([work, limit]);
-  clearTimeout(timer);
 }
 
 /** Unique among all runs of the window, since progress and cancels go by them. */

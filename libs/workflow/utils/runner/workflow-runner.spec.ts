@@ -185,7 +185,7 @@ describe('what comes out', () => {
       ['watermark-pdf', { secondFilePath: fixture.sources('logo.png')[0] ?? '' }],
     ] as const;
     await fixture.run(steps, names, { destDir: at('in') });
-    host.files.list = () => Promise.reject(new Error('EACCES'));
+    host.files.list = () => new Promise(() => undefined);
     await fixture.run(['flatten-pdf'], ['b.pdf'], { destDir: at('in') });
     expect(fixture.contentOf('in')).toEqual({
       'Report (2).pdf': 'older',
