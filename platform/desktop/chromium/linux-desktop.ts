@@ -65,6 +65,10 @@ export class LinuxDesktop implements Desktop {
   #quitting = false;
   #starting = false;
   #hasTray = false;
+  #markShown: () => void = () => undefined;
+  readonly #shown = new Promise<void>((resolve) => {
+    this.#markShown = resolve;
+  });
 
   constructor(private readonly options: DesktopOptions) {
     this.#name = options.name;
@@ -141,6 +145,7 @@ export class LinuxDesktop implements Desktop {
     const underX = isOnX(this.#testOptions());
     const firstPaint = (): void => {
       rules.firstPaint();
+      this.#markShown();
       if (underX) this.#quitMenu.showFor(this.#id).catch(this.#trouble('GNOME can’t quit the application'));
     };
     const setup: WindowSetup = {
@@ -226,7 +231,13 @@ export class LinuxDesktop implements Desktop {
 
   /** The library only uses a key ring that is open, and blocks this process for two seconds when there is no service. */
   async #keyPlace(mayAsk: boolean): Promise<KeyPlace | null> {
-    return (await openKeyRing(this.#bus, mayAsk)) ? systemKeyPlace(this.options.name) : null;
+    if (!(await openKeyRing(this.#bus, false))) {
+      if (!mayAsk) return null;
+      // The window takes the focus when it opens, and a password that somebody types just then.
+      await this.#shown;
+      await openKeyRing(this.#bus, true);
+    }
+    return systemKeyPlace(this.options.name);
   }
 
   /** The name by which the desktop connects the application's menu entry, tray icon and windows. */
