@@ -5,6 +5,7 @@ it.each([
   ['of the last and this century', '28.02.99 01.12.14', ['dd\\.mm\\.yy 36219', 'dd\\.mm\\.yy 41974']],
   ['whose order another one tells', '2/11/2009 21/10/2009', ['d\\/mm\\/yyyy 40119', 'dd\\/mm\\/yyyy 40107']],
   ['where nothing tells their order', '2/11/2009 3/10/2009', []],
+  ['below a number', '701 01.12.14 02.12.14', ['dd\\.mm\\.yy 41974', 'dd\\.mm\\.yy 41975']],
   ['among other texts', '01.12.14 Tuesday 8', []],
   ['that are chapters', '1.2.10 1.2.11', []],
 ])('reads days %s', (_, column, shown) => {

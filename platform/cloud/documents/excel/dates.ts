@@ -22,12 +22,13 @@ export function datesIn<Cell extends { text: string }>(
   cells: readonly Cell[],
   order: DayOrder | undefined,
 ): Map<Cell, CellValue> {
-  const own = cells.filter(({ text }) => /\d/.test(text));
-  const values = own.flatMap((cell) => {
-    const value = timeIn(cell.text) ?? dateIn(cell.text, order);
-    return value ? [[cell, value] as const] : [];
-  });
-  return new Map(own.length > 1 && values.length === own.length ? values : []);
+  const read = cells
+    .filter(({ text }) => /\d/.test(text))
+    .map((cell) => [cell, timeIn(cell.text) ?? dateIn(cell.text, order)] as const);
+  // Above them may stand a number, such as that of a bus.
+  const dates = read.slice(read.findIndex(([, value]) => value));
+  const values = dates.flatMap(([cell, value]) => (value ? [[cell, value] as const] : []));
+  return new Map(values.length > 1 && values.length === dates.length ? values : []);
 }
 
 function dateIn(text: string, dayOrder: DayOrder | undefined): CellValue | undefined {

@@ -9,6 +9,8 @@ export interface Notation {
   /** In accounts an amount in parentheses is negative; elsewhere it is a note, or an error of measurement. */
   isAccount: boolean;
   dayOrder: DayOrder | undefined;
+  /** Of a table, one of whose columns counts: no sign parts thousands there and decimals beside it. */
+  hasCounts?: boolean;
 }
 
 /** What Excel would shorten, and phone numbers. */
@@ -25,9 +27,9 @@ export function notationOf(texts: readonly string[]): Notation {
 
 /** “5 000.00”: in a cell of its own, these blanks part thousands. */
 const WITH_BLANKS = /^\D*\d{1,3}(?: \d{3})+[.,]\d{1,2}(?!\d)/;
-/** “G 1.000,00”, “14 hrs” and “64,000*”. */
+/** “G 1.000,00”, “14 hrs”, “64,000*” and “64,000 (2)”. */
 const WITH_SIGNS =
-  /^(?<before>\p{Lu}{1,2} (?=.*[.,]\d))?(?<number>.*\d)(?<after> ?(?:[*†‡]+|\(\p{Ll}\))| (?![ap]m)\p{L}{1,5}\.?)?$/u;
+  /^(?<before>\p{Lu}{1,2} (?=.*[.,]\d))?(?<number>.*\d)(?<after> ?(?:[*†‡]+|\(\p{Ll}\)|(?<=[.,]\d\d\d? )\(\d\))| (?![ap]m)\p{L}{1,5}\.?)?$/u;
 
 /** Where it has a `unit`, even if that is empty, only its column tells whether it is a number. */
 function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenNumber & { unit?: string }) | undefined {
@@ -42,16 +44,31 @@ function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenN
   return found && { ...found, before: before + found.before, after: found.after + after, unit };
 }
 
+/** Thousands, if hundreds stand above or below them: what is measured to three places has these everywhere. */
+const [THOUSANDS, HUNDREDS] = [/^\D*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\D*$/, /^[1-9]\d\d$/];
+const LEAST_COUNTS = 4;
+
+/** Whether a column counts, whatever its document parts decimals by. */
+export function isCounted(cells: readonly { text: string }[]): boolean {
+  const [thousands, hundreds] = [THOUSANDS, HUNDREDS].map((form) => cells.filter(({ text }) => form.test(text)).length);
+  return !!thousands && !!hundreds && thousands + hundreds >= LEAST_COUNTS && !hasDecimals(cells);
+}
+
+const hasDecimals = (cells: readonly { text: string }[]): boolean =>
+  cells.some(({ text }) => /\d[.,]\d/.test(text) && !THOUSANDS.test(text));
+
 /** What one would calculate with, of cells below each other: no references, and no notes in parentheses. */
 export function numbersIn<Cell extends { text: string }>(
   cells: readonly Cell[],
-  { decimalSign, isAccount }: Notation,
+  { decimalSign, isAccount, hasCounts = isCounted(cells) }: Notation,
 ): Map<Cell, WrittenNumber> {
+  const areCounts = hasCounts && !hasDecimals(cells);
   const isCode = cells.filter(({ text }) => /^0\d+$/.test(text)).length > CODES * cells.length;
   const read = new Map(
     cells.flatMap((cell) => {
       const isReference = REFERENCE.test(cell.text) || (isCode && /^\d+$/.test(cell.text));
-      const number = isReference ? undefined : readCell(cell.text, decimalSign);
+      const sign = areCounts ? (cell.text.includes('.') ? ',' : '.') : decimalSign;
+      const number = isReference ? undefined : readCell(cell.text, sign);
       return number ? [[cell, number] as const] : [];
     }),
   );
@@ -62,7 +79,7 @@ export function numbersIn<Cell extends { text: string }>(
     units.length !== 1 && new Set(units).size < 2 && cells.every((cell) => read.has(cell) || !isFigure(cell));
   const found = [...read].filter(([, { unit }]) => unit === undefined || isWhole);
   // “- 8 %” may be the end of a sentence, and “(8 %)” a note.
-  const isPlain = ({ text }: Cell): boolean => !/\([^)\d]*\d|^[-–−] |[CD]R$/i.test(text);
+  const isPlain = ({ text }: Cell): boolean => !/^\D*\([^)\d]*\d|^[-–−] |[CD]R$/i.test(text);
   const isShare = ({ text }: Cell): boolean => text.includes('%');
   const plain = new Set(found.filter(([cell]) => isPlain(cell)).map(([cell]) => isShare(cell)));
   return new Map(

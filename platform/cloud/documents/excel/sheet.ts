@@ -29,7 +29,8 @@ export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / us
 export function sheetOf(found: readonly Part[], scale: number): Sheet {
   const widths: number[] = [];
   const placed = new Map<Part, Part>();
-  const tables = found.filter(({ columns }) => columns.length > 0).sort((a, b) => b.rows.length - a.rows.length);
+  const sizeOf = ({ rows, columns }: Part): number => rows.length * columns.length;
+  const tables = found.filter((part) => sizeOf(part) > 0).sort((a, b) => sizeOf(b) - sizeOf(a));
   for (const table of tables) {
     const [main = table] = tables;
     const own = withTitles(table);

@@ -1,5 +1,5 @@
 import { datesIn } from './dates';
-import { formatOf, numbersIn } from './numbers';
+import { formatOf, isCounted, numbersIn } from './numbers';
 import type { Notation } from './numbers';
 
 /** What one can calculate with, and how Excel shows it as the paper does. */
@@ -20,11 +20,12 @@ export function valuesIn<Cell extends Placed>(
   rows: readonly (readonly Cell[])[],
   usual: Notation,
 ): Map<Cell, CellValue> {
-  const notation = { ...usual, isAccount: usual.isAccount || hasLosses(rows) };
   const cells = rows.flat().filter(({ text }) => text);
   const columns = [...new Set(cells.map(({ column }) => column))].map((at) =>
     cells.filter((cell) => cell.column === at && cell.columns === 1),
   );
+  const isAccount = usual.isAccount || hasLosses(rows);
+  const notation = { ...usual, isAccount, hasCounts: columns.some(isCounted) };
   const across = cells.filter((cell) => cell.columns > 1).map((cell) => [cell]);
   const numbers = new Map([...columns, ...across].flatMap((own) => [...numbersIn(own, notation)]));
   const values = [...numbers].map(([cell, number]) => {

@@ -93,6 +93,16 @@ it('parts the head of a table from its first row where only its ground ends betw
   expect(found.map(([cell]) => !!cell?.ground)).toEqual([true, false, false]);
 });
 
+it('gives each name of a list its row, where lines part only the amounts beside it', async () => {
+  const rows = ['Salaries', 'Travel', 'Rent', 'Insurance', 'Printing'].map((name, row) => [name, `${row + 1}40.00`]);
+  const lines = [...grid([50, 250], 100, 1, rows.length * 16), ...grid([250, 400], 100, rows.length)];
+  const { blocks } = await read({ texts: textRows([55, 255], 112, rows), lines });
+  const [table] = blocks;
+  expect(table?.kind === 'table' && table.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)))).toEqual(
+    rows,
+  );
+});
+
 it.each([
   {
     what: 'two amounts in one cell, since a line is missing',

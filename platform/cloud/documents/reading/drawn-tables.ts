@@ -5,10 +5,11 @@ import type { Grid, Place, Side } from './grids';
 import { isFigure, linesOf } from './lines';
 import type { Line } from './lines';
 import type { Things } from './parts';
+import { isRunning } from './steps';
 import { rowsOf } from './table-rows';
 import { filled } from './tables';
 import type { Cells, Filled } from './tables';
-import { PARTS } from './tolerances';
+import { PARTS, TABLES } from './tolerances';
 
 /** The cells that drawn lines part, with all that lies in them. */
 export function drawnCells(grid: Grid, things: Things): Cells {
@@ -40,8 +41,10 @@ function parted({ words, blocks, ...place }: Filled, { xs, ys }: Pick<Cells, 'xs
   const across = lines.flatMap((line) => line.parts.map(({ x0, x1 }) => ({ from: x0, to: x1 })));
   const down = lines.map(({ y0, y1 }) => ({ from: y0, to: y1 }));
   const columns = spansOf(place.column, place.columns, xs, across, 0);
-  // The lines of one text stand closer.
-  const rows = spansOf(place.row, place.rows, ys, down, median(lines.map(heightOf)) * PARTS.closeLines);
+  const spansFrom = (least: number): (readonly [number, number])[] => spansOf(place.row, place.rows, ys, down, least);
+  // A list has a line in each row; the lines of one text stand closer.
+  const list = lines.length >= TABLES.leastPlaces && !isRunning(lines) ? spansFrom(-1) : [];
+  const rows = list.length === place.rows ? list : spansFrom(median(lines.map(heightOf)) * PARTS.closeLines);
   return rows.flatMap(([row, height]) =>
     columns.map(([column, width]) => ({ row, rows: height, column, columns: width })),
   );

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Area } from './area';
-import { figuresOn } from './figures';
+import { chartsIn, figuresOn } from './figures';
 import type { Grid } from './grids';
 import type { Word } from './lines';
 import type { PageContent } from './page-content';
@@ -26,9 +26,28 @@ it('takes grounds for a drawing, but not those of the empty cells beside a text'
   expect(figuresOf(grounds, words)).toEqual([]);
 });
 
+const rule = (from: number, to: number, at: number) => ({ from, to, at, thickness: 1, color: '000000', objects: [] });
+
+it('takes a frame with bars for a chart, however many names these have, unless words stand on them', () => {
+  const bars = [40, 60, 80, 100, 120].map((y0) => ({ x0: 200, x1: 300 + y0, y0, y1: y0 + 10, objects: [] }));
+  const chartsAt = (x0: number): Area[] => {
+    const names = bars.flatMap(({ y0, y1 }, order) =>
+      ['Trade', 'and', 'industry', `${order}0`].map((text, at): Word => {
+        const left = x0 + at * 30;
+        return { text, x0: left, x1: left + 25, y0, y1, size: 10, order, font };
+      }),
+    );
+    return chartsIn({
+      ...{ across: [30, 150].map((at) => rule(50, 500, at)), down: [50, 500].map((at) => rule(30, 150, at)) },
+      ...{ drawings: [], grounds: bars, words: names, turned: [] },
+    } as Partial<PageContent> as PageContent);
+  };
+  expect(chartsAt(60)).toHaveLength(1);
+  expect(chartsAt(210)).toEqual([]);
+});
+
 it('takes a coloured box that fills a small part of a cell for a picture', () => {
   const box = { x0: 160, x1: 190, y0: 130, y1: 150 };
-  const rule = (from: number, to: number, at: number) => ({ from, to, at, thickness: 1, color: '000000', objects: [] });
   const grid = {
     across: [100, 300].map((at) => rule(50, 200, at)),
     down: [50, 200].map((at) => rule(100, 300, at)),

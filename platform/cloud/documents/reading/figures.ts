@@ -9,23 +9,25 @@ import { levelArea, uprightArea } from './shapes';
 import { CELLS, FIGURES } from './tolerances';
 
 /** Frames with curves or bars in them that leave the words around them free. */
-export function chartsIn({ across, down, drawings, grounds, words }: PageContent): Area[] {
+export function chartsIn({ across, down, drawings, grounds, words, turned }: PageContent): Area[] {
   if (across.length + down.length > FIGURES.mostParts) return [];
-  return gridsOf(across, down, FIGURES.chartGap)
-    .map(areaOf)
-    .filter((frame) => {
-      if (widthOf(frame) < FIGURES.smallestChart || heightOf(frame) < FIGURES.smallestChart) return false;
-      // The points of a chart may be letters of a font.
-      const texts = words.filter((word) => /[\p{L}\p{N}]{2}/u.test(word.text) && holds(frame, word));
-      if (texts.length > FIGURES.longestLegend) return false;
-      const bars = grounds.filter((bar) => holds(frame, bar) && !words.some((word) => holds(bar, word)));
-      const curves = drawings.filter((drawing) => holds(frame, drawing));
-      return (
-        lengthsOf(bars) >= FIGURES.leastBars ||
-        (curves.reduce((sum, { sides = FIGURES.leastSides }) => sum + sides, 0) >= FIGURES.leastSides &&
-          sizeOf(around(curves)) > sizeOf(frame) * FIGURES.leastCurves)
-      );
-    });
+  return gridsOf(across, down, FIGURES.chartGap).flatMap((grid) => {
+    const frame = areaOf(grid);
+    if (widthOf(frame) < FIGURES.smallestChart || heightOf(frame) < FIGURES.smallestChart) return [];
+    const own = words.filter((word) => holds(frame, word));
+    const bars = grounds.filter((bar) => holds(frame, bar) && !own.some((word) => holds(bar, word)));
+    const curves = drawings.filter((drawing) => holds(frame, drawing));
+    const isLarge = sizeOf(around([...bars, ...curves])) > sizeOf(frame) * FIGURES.leastCurves;
+    // The points of a chart may be letters of a font.
+    if (own.filter(({ text }) => /[\p{L}\p{N}]{2}/u.test(text)).length > FIGURES.longestLegend) {
+      const ticks = [...own, ...turned.filter((word) => holds(frame, word))].filter(({ text }) => NUMBER.test(text));
+      const isCovered = own.some((word) => /\p{L}{2}/u.test(word.text) && curves.some((curve) => holds(curve, word)));
+      const isFrame = grid.xs.length + grid.ys.length === 4;
+      if (!isFrame || !isLarge || isCovered || ticks.length < FIGURES.leastTicks) return [];
+    }
+    const sides = curves.reduce((sum, { sides = FIGURES.leastSides }) => sum + sides, 0);
+    return lengthsOf(bars) >= FIGURES.leastBars || (sides >= FIGURES.leastSides && isLarge) ? [frame] : [];
+  });
 }
 
 /** The bars of a chart are of one width, and of as many lengths as there are values. */
@@ -92,19 +94,22 @@ export function figuresOn(
     // A scan shows the text that was read from it.
     if (words.some((word) => word.isRead && holds(figure, word))) return [];
     const own = texts.filter((word) => holds(figure, word));
-    if (own.length > FIGURES.longestLegend) return [];
-    const beside = labels.filter((label) => isNear(figure, label, FIGURES.chartGap));
+    const isChart = charts.some((chart) => holds(figure, chart));
+    if (own.length > FIGURES.longestLegend && !isChart) return [];
+    const cell = group[0]?.cell;
+    const beside = labels.filter((label) => isNear(figure, label, FIGURES.chartGap) && (!cell || holds(cell, label)));
     const ticks = beside.filter(isNumber);
     // The numbers of a table go on below a chart or above it.
     const isAxis = !labels.some(
       (label) => isNumber(label) && !beside.includes(label) && ticks.some((tick) => isNextInColumn(label, tick)),
     );
     if (ticks.length >= FIGURES.leastTicks && isAxis) return [around([figure, ...beside])];
-    return own.length === 0 || charts.some((chart) => holds(figure, chart)) ? [figure] : [];
+    return own.length === 0 || isChart ? [figure] : [];
   });
 }
 
-const isNumber = ({ words: [word] }: Part): boolean => /^[\d.,%−-]+$/.test(word?.text ?? '');
+const NUMBER = /^[\d.,%−-]+$/;
+const isNumber = ({ words: [word] }: Part): boolean => NUMBER.test(word?.text ?? '');
 
 const isNextInColumn = (a: Area, b: Area): boolean =>
   near(a.x1, b.x1, 1) && overlapDown(a, b) < 0 && overlapDown(a, b) > -heightOf(b);

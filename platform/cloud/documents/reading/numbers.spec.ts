@@ -49,10 +49,10 @@ it('learns from the document how it parts whole and fraction', () => {
   expect(decimalSignOf(['1.440%', '0.420%', '1334.764%'])).toBe('.');
   expect(decimalSignOf(['12.500', 'um', '19.30', 'Uhr'])).toBeUndefined();
   expect(decimalSignOf(['The', 'harbour', 'has', '1,820'])).toBe('.');
+  expect(decimalSignOf('Budget for rent and energy, not yet audited 12,500'.split(' '))).toBe('.');
   expect(decimalSignOf(['8,647', '607', '26,241'])).toBe('.');
   expect(decimalSignOf('Umsatz der Filialen und Lager für 2026 12.500'.split(' '))).toBe(',');
   expect(decimalSignOf('Bar de la Reina, 12.500'.split(' '))).toBeUndefined();
-  expect(decimalSignOf(['The', 'enquiries', '3.597', '732', '1.847', '14.862', '1.256', '2.003'])).toBe(',');
   expect(decimalSignOf(['The', 'weights', '3.597', '1.847', '2.862', '1.256', '2.003', '1.120'])).toBeUndefined();
   expect(decimalSignOf(['The', 'weights', '3.597', '1.847', '0.862', '1.256', '2.003', '1.120'])).toBe('.');
 });

@@ -68,24 +68,24 @@ const WITH_COMMA = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d+(?:\.\d{3})*,\d{1,2}
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/g;
 const PARTED = /(?<![\d.,])\d+\.\d+(?![\d.,])/g;
 const LEAST_GROUPED = 5;
-/** What is measured to three places has them everywhere: “732” beside “3.597” is counted. */
-const COUNTED = /(?<![\d.,])\d{1,3}\.\d{3}\n[1-9]\d\d\n\d{1,3}\.\d{3}(?![\d.,])/;
 /** Where these are written, so is the point. */
 const LANGUAGES = /\bthe\b|\p{Script=Han}/iu;
 /** Words of the languages that write the comma; one alone may be part of a name. */
 const COMMA_WORDS =
   /\b(?:d(?:er|ie|as)|und|mit|für|de[ls]?|du|l[aeo]s?|el|et|que|por|para|pour|d[io]|della|il|per|van|het|een|voor|och|att|för|og|til|som)\b/gu;
+/** English words that few others look like. */
+const POINT_WORDS = /\b(?:and|of|for|with|from|are|not|by|your|this|have|which)\b/giu;
 const LEAST_WORDS = 3;
 
 /** By the amounts that can only be read in one way, and by the language; undefined where both signs may be meant. */
 export function decimalSignOf(texts: readonly string[]): DecimalSign | undefined {
   const text = texts.join('\n');
   const grouped = text.match(GROUPED)?.length ?? 0;
-  const hasPoint = LANGUAGES.test(text);
-  const hasComma = !hasPoint && new Set(text.match(COMMA_WORDS)).size >= LEAST_WORDS;
+  const [ofComma = 0, ofPoint = 0] = [COMMA_WORDS, POINT_WORDS].map((words) => new Set(text.match(words)).size);
+  const hasPoint = LANGUAGES.test(text) || ofPoint >= Math.max(LEAST_WORDS, ofComma);
+  const hasComma = !hasPoint && ofComma >= LEAST_WORDS;
   const commas = (text.match(WITH_COMMA)?.length ?? 0) + Number(hasComma);
-  if (grouped >= LEAST_GROUPED && grouped === text.match(PARTED)?.length)
-    return commas > 0 || COUNTED.test(text) ? ',' : undefined;
+  if (grouped >= LEAST_GROUPED && grouped === text.match(PARTED)?.length) return commas > 0 ? ',' : undefined;
   const points = (text.match(WITH_POINT)?.length ?? 0) + Number(hasPoint);
   if (commas > 2 * points) return ',';
   return points > 2 * commas ? '.' : undefined;

@@ -82,6 +82,17 @@ it('puts totals below their columns that stand far below these', () => {
   ]);
 });
 
+it('gives totals a column of their own behind the amounts that they sum up', () => {
+  const rows = [
+    ['Dinner', '299.40', ''],
+    ['Lunch', '115.55', ''],
+    ['Receipts', '', '$414.95'],
+    ['Gateway', '1,131.00', ''],
+    ['Payments', '', '$1,131.00'],
+  ];
+  expect(textsOf(linesOf(amountsAt(100, [200, 260], rows)))).toEqual([rows]);
+});
+
 it('parts tables below each other that have other columns', () => {
   const facts = ['Oakwood School', '12 Mill Lane', 'Salem'].map((text, row) => [text, `Number ${row}${row}1`]);
   const rows = ['Paper', 'Pencils', 'Glue', 'Ink'].map((text, row) => [text, `${row + 3}`, '12.00', `${row * 12}.50`]);

@@ -54,6 +54,12 @@ it('leaves a list its heads, which stand on each of its pages', () => {
     [[], []],
     [['Harbour Office Report 2024'], ['Harbour Office Report 2024']],
   ]);
+  const pages = ['x', 'y'].map((foot) => {
+    const [first, second] = [page('Licence  Premises', foot), page(heads[0], foot)];
+    const below = second.words.filter(({ y0 }) => y0 < 100).map((word) => ({ ...word, y0: 32, y1: 42 }));
+    return { ...first, words: [...first.words, ...below] };
+  });
+  expect(runningLines(pages).map(({ head }) => head)).toEqual([[], []]);
 });
 
 it('keeps the lines between and right below those of a letterhead with them, but not one further down', () => {

@@ -1,4 +1,4 @@
-import { around, heightOf } from './area';
+import { around, heightOf, runsOf } from './area';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
@@ -13,6 +13,8 @@ const SHIFT = 4;
 const NEAR = 1.5;
 /** Beside each other at a page's head: more are the heads of a list, which stand on each of its pages. */
 const MOST_PARTS = 3;
+/** Between the lines of such heads, in heights of one. */
+const CLOSE = 0.3;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** The share of pages that must have a line. */
 const SHARE = 0.35;
@@ -85,8 +87,13 @@ function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rul
 function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {
   const linesIn = (isInside: (word: Word) => boolean, isHead: boolean): EdgeLine[] =>
     linesOf(words.filter(isInside)).map((line) => ({ ...line, text: joinWords(line.words), isHead }));
+  // Such heads may have several lines, and reach further down.
+  const above = runsOf(
+    linesIn((word) => word.y1 < 2 * height * EDGE, true),
+    (line, last) => last.parts.length > 1 && line.y0 - last.y1 < CLOSE * heightOf(line),
+  ).filter((lines) => lines.every(({ parts }) => parts.length <= MOST_PARTS));
   return [
-    ...linesIn((word) => word.y1 < height * EDGE, true).filter(({ parts }) => parts.length <= MOST_PARTS),
+    ...above.flat().filter(({ y1 }) => y1 < height * EDGE),
     ...linesIn((word) => word.y0 > height * (1 - EDGE), false),
   ];
 }

@@ -50,7 +50,8 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   /** No table begins or ends within a sentence, nor before a line that stands closer to it than to the next one. */
   const isWithin = rows.map((row, at) => {
     const [above, below, next] = [rows[at - 1]?.at(-1), row[0], rows[at + 1]?.[0]];
-    if (!above || !below || !near(above.x0, below.x0, 2)) return false;
+    const isBelow = above?.parts.some((part) => near(part.x0, below?.x0 ?? 0, 2) || near(part.x1, below?.x1 ?? 0, 2));
+    if (!above || !below || !isBelow) return false;
     const [white, far] = [distanceOf(below, above), next ? distanceOf(next, below) : Infinity];
     const isRest = above.parts.length > 1 && below.parts.length === 1 && white < Math.min(0.5, far - 0.25);
     return isRest || goesOn(above, below, x1);
@@ -92,14 +93,16 @@ function cellsOf(texts: readonly Word[][], sides: readonly number[]): Word[][] {
 /** The cells of each column. */
 const columnsOf = (rows: Rows): Rows => (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? []));
 
-/** Columns whose texts never stand beside each other are one. */
+/** Columns whose texts never stand beside each other are one, unless both hold amounts: single ones, and their totals. */
 function withoutLoose(rows: Rows): Rows {
   const [first] = (rows[0] ?? [])
     .slice(1)
     .flatMap((_, column) => {
       const isLoose = rows.every((row) => !row[column]?.length || !row[column + 1]?.length);
-      const white = around(columnOf(rows, column + 1)).x0 - around(columnOf(rows, column)).x1;
-      return isLoose ? [{ column, white }] : [];
+      const [words, next] = [columnOf(rows, column), columnOf(rows, column + 1)];
+      const white = around(next).x0 - around(words).x1;
+      const areAmounts = white > 0 && [...words, ...next].every(isFigure);
+      return isLoose && !areAmounts ? [{ column, white }] : [];
     })
     .sort((a, b) => a.white - b.white);
   if (!first) return rows;

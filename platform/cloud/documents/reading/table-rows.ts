@@ -29,7 +29,7 @@ interface Text extends Area {
   /** Where its letters stand. */
   base: number;
   /** How well it goes on in one cell with the text above it, and by how much more than a line it stands below that. */
-  bond?: { words: number; others: number; white: number };
+  bond?: { words: number; others: number; white: number; isBesideName: boolean };
 }
 
 type Cells = (Text | undefined)[];
@@ -88,10 +88,15 @@ function withBonds(lines: readonly Cells[]): Cells[] {
       const last = above[at]?.[column];
       if (!text || !last) return text;
       const white = Math.max(0, stepOf(text, last) - least);
-      return { ...text, bond: { white, ...bondOf(last, text, ends[column] ?? 0) } };
+      const between = lines.slice(lines.findLastIndex((line, index) => index < at && line[column] === last) + 1, at);
+      const isBesideName = between.length > 0 && between.every(isName);
+      return { ...text, bond: { white, isBesideName, ...bondOf(last, text, ends[column] ?? 0) } };
     }),
   );
 }
+
+/** What stands alone in the first column may name the rows below it, or be the first line of a text. */
+const isName = ([first, ...others]: Cells): boolean => !!first && others.every((text) => !text);
 
 function bondOf(last: Text, text: Text, right: number): { words: number; others: number } {
   const [end, next] = [last.words.at(-1), text.words[0]];
@@ -127,7 +132,8 @@ function divided(
   const close = bonds.filter(({ white }) => white < ROWS.close).length;
   const ruled = isRuled.filter(Boolean).length;
   const isWhite = sign === 'white' || sign === 'breaks';
-  const even = close * ROWS.closeBond - (bonds.length - close) * ROWS.apart;
+  const apart = bonds.filter(({ white, isBesideName }) => white >= ROWS.close && !isBesideName).length;
+  const even = close * ROWS.closeBond - apart * ROWS.apart;
   const extra = {
     words: 0,
     white: even,
