@@ -20,7 +20,9 @@ export function withBullets(words: readonly Word[], spots: readonly Spot[]): Wor
     });
     const gapTo = (word: Word): number => -overlapAcross(word, spot) / heightOf(word);
     const next = beside.find((word) => word.x0 > spot.x1 && gapTo(word) > 0.3 && gapTo(word) < ROOM);
-    const isFirst = !words.some((word) => word.x1 < spot.x0 && overlapDown(word, spot) > 0 && gapTo(word) < ROOM);
+    // In a bad copy, an “a” is a dot as well.
+    const isBefore = (other: Spot): boolean => other.x1 <= spot.x0 && overlapDown(other, spot) > 0;
+    const isFirst = !spots.some((other) => isBefore(other) && spot.x0 - other.x1 < ROOM * heightOf(next ?? spot));
     return next && isFirst ? [{ ...next, ...around([spot]), text: '•', confidence: 100 }] : [];
   });
   const isBullet = ({ text, ...area }: Word): boolean =>

@@ -7,7 +7,7 @@ import { around, heightOf, holds, near, overlapAcross, overlapDown, widthOf } fr
 import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { withBullets } from './bullets';
-import { checkedNumbers } from './checked-numbers';
+import { checkedWords } from './checked-words';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
 import { cutOut, flatPicture, inWhole } from './picture-parts';
@@ -82,7 +82,7 @@ export async function readWords(
   const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
   // Who searches must find all, who works with the result wants no doubtful word.
   const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
-  const checked = await checkedNumbers(withDots(all.map((word) => withSingleFigure(word, spots))), {
+  const checked = await checkedWords(withDots(all.map((word) => withSingleFigure(word, spots))), {
     picture,
     dpi,
     model,
@@ -249,7 +249,7 @@ function withLeaders(words: readonly Word[], spots: readonly Spot[]): Word[] {
   return words.map((word) => {
     const dots = spots.filter((spot) => holds(word, spot));
     const isLeader = dots.length >= LEAST_DOTS && dots.every((dot) => heightOf(dot) < height / 3);
-    return isLeader ? { ...word, text: '.'.repeat(dots.length) } : word;
+    return isLeader ? { ...word, text: '.'.repeat(dots.length), confidence: 100 } : word;
   });
 }
 

@@ -2,7 +2,7 @@ import type { Picture } from '../pdfium';
 import { heightOf, holds, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { median } from '../usual-values';
-import { CERTAIN } from './checked-numbers';
+import { CERTAIN } from './checked-words';
 import { shadesOf } from './clean-picture';
 import type { Spot } from './spots';
 import type { Word } from './tesseract';
@@ -10,6 +10,8 @@ import type { Use } from './text-layer';
 
 /** The share of a page's letters that has to be read for certain to write it anew, and about for anybody to count on them. */
 const [LEAST, LEAST_SURE] = [0.93, 0.82];
+/** One doubtful word in so many is found and mended by whoever reads the page; more are sent on. */
+const WORDS_FOR_DOUBT = 250;
 /** In percent: how sure Tesseract has to be of a word without figures that somebody will read anyway. */
 const LIKELY = 60;
 /** In heights of the page's words: how high a letter is, at least and at most. */
@@ -42,7 +44,8 @@ export function useOfPage(
   if (shareIn(likely) <= LEAST_SURE) return 'Doubtful';
   const isText =
     lines.filter((line) => heightOf(line) > 2 * widthOf(line)).length <= MOST_UPRIGHT && groundsIn(scan) < MOST_GROUNDS;
-  return isText && shareIn(certain) > LEAST ? 'Anew' : 'Hidden';
+  const isCertain = WORDS_FOR_DOUBT * (words.length - certain.length) < words.length;
+  return isText && isCertain && shareIn(certain) > LEAST ? 'Anew' : 'Hidden';
 }
 
 /** The share of the page's pieces at which a picture or a coloured ground begins. */
