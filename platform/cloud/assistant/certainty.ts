@@ -1,11 +1,11 @@
 /**
- * How likely a reading must be. Of 4,000 hard requests, read by what other people had written, all steps were right in
- * three of four; where all of them together were likelier than SURE, in five of six.
+ * How likely a reading must be. Of 4,100 requests, read by what other people had written, all steps were right in seven
+ * of eight; where all of them together were likelier than SURE, in 94 of 100.
  */
 export const [DOUBTFUL, LIKELY, SURE] = [0.3, 0.5, 0.7];
 /** Less likely readings aren’t worth a choice. */
 export const POSSIBLE = 0.2;
 /** What hides, locks, opens or leaves out something is done at once only from here on. */
-export const CERTAIN = 0.95;
+export const CERTAIN = 0.9;
 /** Of values that were likelier than this, 98 of 100 were read as they were meant. */
 export const NEARLY = 0.9;

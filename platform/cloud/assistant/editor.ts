@@ -1,4 +1,4 @@
-import { LIKELY, SURE } from './certainty';
+import { LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
@@ -259,7 +259,7 @@ export class Editor {
       this.told.push(notes.ONE_KIND_ONLY);
       this.chance = 0;
     }
-    if (all.length === 0 && chanceOf(this.message, 'vague-pdf') > LIKELY) this.question ??= questions.FROM_WHAT;
+    if (all.length === 0 && chanceOf(this.message, 'vague-pdf') > POSSIBLE) this.question ??= questions.FROM_WHAT;
   }
 
   /** What is missing, and what doesn't go together. */

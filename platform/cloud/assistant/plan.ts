@@ -7,6 +7,7 @@ import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
+import type { Standing } from './meaning/standing';
 import { chanceToStay } from './message';
 import type { Message } from './message';
 import { WHAT, doThat, plain } from './questions';
@@ -49,11 +50,11 @@ const asNote = (labels: readonly string[], draft: Draft): string[] =>
     : [];
 
 /** What was picked needs no reading. */
-const readingsOf = ({ text, picked, left }: Asked, standing: readonly string[]): Readings =>
+const readingsOf = ({ text, picked, left }: Asked, standing: Standing): Readings =>
   new Map([
     ...read(text, standing),
     ...left.map((label) => [label, 0] as const),
-    ...picked.map((label) => [standing.includes(label.slice(4)) ? label.replace('add', 'change') : label, 1] as const),
+    ...picked.map((label) => [label.slice(4) in standing ? label.replace('add', 'change') : label, 1] as const),
   ]);
 
 /** One rule for everything: what is sure is done, and all else is offered. */
@@ -61,7 +62,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const draft = new Draft(request, text);
-  const readings = readingsOf(asked, draft.ids);
+  const readings = readingsOf(asked, draft.standing);
   const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
   if (isTopic(text)) return tell(message, draft, request);
   const commands = commandsIn(message);
@@ -72,7 +73,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (asked.change !== undefined) {
     // What was offered counts as if it stood.
     const change = plain(asked.change);
-    const second = { ...message, ...change, readings: read(change.text, draft.ids), standing: draft.standing };
+    const second = { ...message, ...change, readings: read(change.text, draft.standing), standing: draft.standing };
     if (![...second.readings].some(([label, each]) => isDeed(label) && each > LIKELY)) return planFor(change, request);
     editor.change(second);
   }

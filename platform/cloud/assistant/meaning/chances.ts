@@ -1,7 +1,9 @@
-/** Turns the score of a label into how likely it is that a text has it. */
+/** Turns the score of a label into what speaks for it: 0 is undecided. */
 export type Curve = readonly [slope: number, start: number];
 
-export const chanceAt = (score: number, [slope, start]: Curve): number => 1 / (1 + Math.exp(-slope * score - start));
+export const evidenceAt = (score: number, [slope, start]: Curve): number => slope * score + start;
+/** How likely something is for which so much speaks. */
+export const chanceBy = (evidence: number): number => 1 / (1 + Math.exp(-evidence));
 
 /** Where nothing else is known: how sharply scores tell yes from no, and what they begin with. */
 const USUAL = [5, 1.25] as const;
@@ -21,7 +23,7 @@ export function curveOf(examples: readonly (readonly [score: number, was: number
     let [bySlope, byStart] = [TRUST[0] * (slope - USUAL[0]), TRUST[1] * (start - USUAL[1])];
     let [slopes, both, starts]: [number, number, number] = [TRUST[0], 0, TRUST[1]];
     for (const [score, was] of examples) {
-      const chance = chanceAt(score, [slope, start]);
+      const chance = chanceBy(evidenceAt(score, [slope, start]));
       const weight = chance * (1 - chance);
       bySlope += (chance - was) * score;
       byStart += chance - was;

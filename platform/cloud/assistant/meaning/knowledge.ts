@@ -4,6 +4,7 @@ import type { Curve } from './chances';
 import type { ChoiceLearned } from './choices';
 import type { WordCounts } from './everyday';
 import type { FewWeights } from './learner';
+import type { NetLearned } from './net';
 
 /** What the examples have taught, as it is kept in a file. */
 export interface Knowledge {
@@ -14,6 +15,7 @@ export interface Knowledge {
     readonly curves: readonly Curve[];
     readonly vocabulary: ReadonlyMap<string, readonly [at: number, weight: number]>;
   };
+  readonly net: NetLearned;
   readonly choices: ReadonlyMap<string, ChoiceLearned>;
   readonly places: ReadonlyMap<string, number>;
 }

@@ -2,6 +2,7 @@ import { beforeAll, expect, it } from 'vitest';
 import { isForeign } from './everyday';
 import EXAMPLES from './examples.json';
 import { prepare, read } from './reader';
+import { standingIn } from './standing';
 
 const WRITTEN = new Set(EXAMPLES.map(({ said }) => said));
 
@@ -9,7 +10,7 @@ beforeAll(prepare);
 
 const likeliest = (text: string, ...standing: string[]): string => {
   expect(WRITTEN).not.toContain(text);
-  const readings = [...read(text, standing)].filter(([label]) => !/^\S+-\S+ /.test(label));
+  const readings = [...read(text, standingIn(standing.join(', ')))].filter(([label]) => !/^\S+-\S+ /.test(label));
   return readings.sort((a, b) => b[1] - a[1])[0]?.[0] ?? '';
 };
 
@@ -33,14 +34,14 @@ it('understands most requests that no example says, beside the steps that stand'
 });
 
 it('changes only steps that stand, and adds only those that don’t', () => {
-  const labels = [...read('smaller, and all in one', ['merge-pdfs']).keys()];
+  const labels = [...read('smaller, and all in one', standingIn('merge-pdfs')).keys()];
   expect(labels).toEqual(expect.arrayContaining(['change merge-pdfs', 'remove merge-pdfs', 'add optimize-pdf']));
   for (const label of ['add merge-pdfs', 'change optimize-pdf', 'remove optimize-pdf'])
     expect(labels).not.toContain(label);
 });
 
 it('takes words that it never read for no wish, and notices other languages', () => {
-  const readings = read('zeekaarten graag samenvoegen', []);
+  const readings = read('zeekaarten graag samenvoegen', {});
   expect([...readings].filter(([label, chance]) => !/^\S+-\S+ /.test(label) && chance > 0.7)).toEqual([]);
   expect(isForeign('kunt u de brieven samenvoegen tot één pdf?')).toBe(true);
   expect(isForeign('black out Anna Berg, Per Lindqvist and Dr Okonkwo in the letters')).toBe(false);

@@ -1,16 +1,17 @@
 import { wordsIn } from '../reading/words';
 import { rowOf } from '../steps';
-import { chanceAt } from './chances';
+import { chanceBy, evidenceAt } from './chances';
 import { Choices } from './choices';
 import type { Chosen } from './choices';
 import { knowWords } from './everyday';
 import { loadKnowledge } from './knowledge';
 import type { Knowledge } from './knowledge';
 import { scoresOf } from './learner';
+import { Net } from './net';
 import { Places } from './places';
 import type { Found } from './places';
 import { isDeed, sideOf } from './sides';
-import { NAME, slotsOf } from './standing';
+import { NAME, idsIn, slotsOf } from './standing';
 import type { Standing } from './standing';
 import { Vocabulary } from './vocabulary';
 
@@ -20,6 +21,7 @@ export type Readings = ReadonlyMap<string, number>;
 interface Reader {
   readonly labels: Knowledge['labels'];
   readonly vocabulary: Vocabulary;
+  readonly net: Net;
   readonly choices: ReadonlyMap<string, Choices>;
   readonly places: Places;
 }
@@ -29,11 +31,12 @@ let loaded: Reader | undefined;
 
 /** Everything that tells a meaning needs this first. */
 export const prepare = (): Promise<void> =>
-  (loading ??= loadKnowledge().then(({ words, labels, choices, places }) => {
+  (loading ??= loadKnowledge().then(({ words, labels, net, choices, places }) => {
     knowWords(words);
     loaded = {
       labels,
       vocabulary: new Vocabulary(labels.vocabulary),
+      net: new Net(net),
       choices: new Map([...choices].map(([setting, { values, weights }]) => [setting, new Choices(values, weights)])),
       places: new Places(places),
     };
@@ -44,14 +47,23 @@ function ready(): Reader {
   return loaded;
 }
 
-export function read(text: string, standing: readonly string[]): Readings {
-  const { labels, vocabulary } = ready();
-  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing }), labels);
+/** Longer texts say nothing new, and take the net too long. */
+const MOST = 200;
+
+/** The linear reader and the net make different mistakes, so both count the same. */
+export function read(text: string, standing: Standing): Readings {
+  const { labels, vocabulary, net } = ready();
+  const ids = idsIn(standing);
+  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing: ids }), labels);
+  const seen = net.read(wordsIn(text).slice(0, MOST), standing).labels;
   return new Map(
     labels.names.flatMap((name, label): [string, number][] => {
       const curve = labels.curves[label];
-      const isPossible = !isDeed(name) || sideOf(name)([], standing) !== 0;
-      return curve && isPossible ? [[name, chanceAt(scores[label] ?? 0, curve)]] : [];
+      if (!curve || (isDeed(name) && sideOf(name)([], ids) === 0)) return [];
+      const own = evidenceAt(scores[label] ?? 0, curve);
+      // The net has yet to learn what only newer examples say.
+      const other = seen.get(name);
+      return [[name, chanceBy(other === undefined ? own : (own + other) / 2)]];
     }),
   );
 }

@@ -37,7 +37,7 @@ const isWanted = ({ means }: Example, id: string): boolean =>
   );
 
 /** Learns from all examples, which takes half a minute. */
-export function teach(examples: readonly Example[]): Knowledge {
+export function teach(examples: readonly Example[]): Omit<Knowledge, 'net'> {
   const words = countWords(examples.map(({ said }) => said));
   knowWords(words);
   const lessons = examples.map((example) => ({

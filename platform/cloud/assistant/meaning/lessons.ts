@@ -1,0 +1,98 @@
+import { writeFileSync } from 'node:fs';
+import { wordsIn } from '../reading/words';
+import type { Word } from '../reading/words';
+import EXAMPLES from './examples.json';
+import { UNKNOWN, piecesOf, piecesOfSteps } from './pieces';
+import { sideOf } from './sides';
+import { idsIn, standingIn } from './standing';
+import type { Example } from './teacher';
+
+/** Neighbours among the examples are mostly one writer's. One block of ten is kept apart, to see what new writers get. */
+const [BLOCK, EVERY] = [100, 10];
+/** The setting of a word that belongs to no value. */
+const NOTHING = '';
+
+/** Words and steps by their number. */
+class Tokens {
+  readonly #numbers = new Map<string, number>();
+  readonly #pieces: (readonly string[])[] = [];
+  readonly #counts: number[] = [];
+
+  numberOf(name: string, pieces: readonly string[], count = 1): number {
+    const number = this.#numbers.get(name) ?? this.#numbers.size;
+    this.#numbers.set(name, number);
+    this.#pieces[number] = pieces;
+    this.#counts[number] = (this.#counts[number] ?? 0) + count;
+    return number;
+  }
+
+  get names(): string[] {
+    return [...this.#numbers.keys()];
+  }
+
+  /** A word has to come twice, and letters in three words, to say anything about others. */
+  get known(): string[] {
+    const counts = new Map<string, number>();
+    for (const [number, [whole = '', ...parts]] of this.#pieces.entries()) {
+      const count = this.#counts[number] ?? 0;
+      counts.set(whole, (counts.get(whole) ?? 0) + count);
+      if (count > 0) for (const part of parts) counts.set(part, (counts.get(part) ?? 0) + 0.5);
+    }
+    return [UNKNOWN, ...[...counts].flatMap(([piece, count]) => (count > 1 ? piece : []))];
+  }
+
+  /** The pieces of each, by their place among those that are known. */
+  piecesBy(known: readonly string[]): number[][] {
+    const places = new Map(known.map((piece, at) => [piece, at]));
+    return this.#pieces.map((pieces) => {
+      const own = pieces.flatMap((piece) => places.get(piece) ?? []);
+      return own.length > 0 ? own : [0];
+    });
+  }
+}
+
+/** As people mistype a word: a letter left out, two swapped, one doubled. */
+function mistyped(word: string): string[] {
+  if (!/^\p{L}{4,}$/u.test(word)) return [];
+  const at = 1 + ((word.length * 7) % (word.length - 2));
+  const [start, one = '', other = '', end] = [word.slice(0, at), word[at], word[at + 1], word.slice(at + 2)];
+  return [start + other + end, start + other + one + end, start + one + one + other + end];
+}
+
+/** For each word the setting whose value it belongs to. */
+function settingsOf(words: readonly Word[], { said, says = {} }: Example): string[] {
+  const all = words.map(() => NOTHING);
+  for (const [setting, values] of Object.entries(says))
+    for (const value of values) {
+      const first = words.findIndex(({ start }, index) => all[index] === NOTHING && said.startsWith(value, start));
+      const end = (words[first]?.start ?? 0) + value.length;
+      for (let index = first; index !== -1 && (words[index]?.start ?? end) < end; index += 1) all[index] = setting;
+    }
+  return all;
+}
+
+/** The examples in numbers, for `train.py`: nothing there knows how a text is cut into words. */
+function lessonsFrom(examples: readonly Example[]): object {
+  const tokens = new Tokens();
+  tokens.numberOf(UNKNOWN, [], 0);
+  const labels = [...new Set(examples.flatMap(({ means }) => means))].sort();
+  const settings = [NOTHING, ...new Set(examples.flatMap(({ says = {} }) => Object.keys(says)))];
+  const sidesOf = labels.map(sideOf);
+  const lessons = examples.map((example, index) => {
+    const standing = standingIn(example.before);
+    const words = wordsIn(example.said);
+    return {
+      steps: piecesOfSteps(standing).map((pieces) => tokens.numberOf(`step ${pieces.join()}`, pieces)),
+      words: words.map(({ text }) => tokens.numberOf(text, piecesOf(text))),
+      sides: sidesOf.map((side) => '-0+'.charAt(side(example.means, idsIn(standing)) + 1)).join(''),
+      settings: settingsOf(words, example).map((setting) => settings.indexOf(setting)),
+      isKept: Math.floor(index / BLOCK) % EVERY === 0,
+    };
+  });
+  const typos = tokens.names.map((name) => mistyped(name).map((typo) => tokens.numberOf(typo, piecesOf(typo), 0)));
+  const pieces = tokens.known;
+  return { labels, settings, pieces, tokens: tokens.piecesBy(pieces), typos, lessons };
+}
+
+const [, , file = ''] = process.argv;
+writeFileSync(file, JSON.stringify(lessonsFrom(EXAMPLES)));

@@ -1,0 +1,161 @@
+import type { Word } from '../reading/words';
+import { UNKNOWN, piecesIn } from './pieces';
+import type { Standing } from './standing';
+
+/** What `train.py` has written. */
+export interface NetLearned {
+  readonly labels: readonly string[];
+  /** Whose values the words of a text can be; the first is for words that are none. */
+  readonly settings: readonly string[];
+  readonly pieces: ReadonlyMap<string, number>;
+  readonly layers: ReadonlyMap<string, Float32Array>;
+}
+
+interface Header {
+  readonly labels: readonly string[];
+  readonly settings: readonly string[];
+  readonly pieces: readonly string[];
+  readonly layers: readonly { readonly name: string; readonly shape: readonly [rows: number, columns?: number] }[];
+}
+
+/** A line that names the layers, then their weights: tables in 8 bits, after what each row is to be multiplied by. */
+export function netFrom(file: Buffer): NetLearned {
+  let at = file.indexOf('\n') + 1;
+  const { labels, settings, pieces, layers } = JSON.parse(file.toString('utf8', 0, at)) as Header;
+  const take = (length: number): Buffer => file.subarray(at, (at += length));
+  const floats = (count: number): Float32Array => new Float32Array(Uint8Array.from(take(4 * count)).buffer);
+  const weightsOf = ([rows, columns]: readonly [number, number?]): Float32Array => {
+    const weights = floats(rows);
+    if (columns === undefined) return weights;
+    const table = new Float32Array(rows * columns);
+    for (const [index, weight] of new Int8Array(take(table.length)).entries())
+      table[index] = weight * (weights[Math.floor(index / columns)] ?? 0);
+    return table;
+  };
+  return {
+    labels,
+    settings,
+    pieces: new Map(pieces.map((piece, index) => [piece, index])),
+    layers: new Map(layers.map(({ name, shape }) => [name, weightsOf(shape)])),
+  };
+}
+
+/** What speaks for each label (0 is undecided), and for each setting that a word belongs to its value. */
+export interface NetReading {
+  readonly labels: ReadonlyMap<string, number>;
+  readonly settings: readonly Float32Array[];
+}
+
+/** Reads a text word by word, forwards and backwards, so that each word is understood by those around it. */
+export class Net {
+  readonly #learned: NetLearned;
+
+  constructor(learned: NetLearned) {
+    this.#learned = learned;
+  }
+
+  read(words: readonly Word[], standing: Standing): NetReading {
+    const own = piecesIn(words, standing).map((pieces) => this.#normalized('word_norm', this.#sumOf(pieces)));
+    const before = this.#statesOf(own, '');
+    const after = this.#statesOf(own.toReversed(), '_reverse').reverse();
+    const all = own.map((word, index) =>
+      this.#normalized('norm', joined(before[index] ?? word, after[index] ?? word, word)),
+    );
+    return {
+      labels: new Map([...this.#evidenceIn(all)].map((each, label) => [this.#learned.labels[label] ?? '', each])),
+      settings: all.slice(own.length - words.length).map((word) => this.#apply('settings', word)),
+    };
+  }
+
+  /** Each label looks at the words that speak of it, and at signs that may stand anywhere. */
+  #evidenceIn(words: readonly Float32Array[]): Float32Array {
+    const looks = words.map((word) => this.#apply('looks', word).map(Math.exp));
+    const said = words.map((word) => this.#apply('says', this.#apply('seen', word).map(positive)));
+    const signs = words.map((word) => this.#apply('signs', word));
+    const strongest = signs.reduce((one, other) => one.map((sign, index) => Math.max(sign, other[index] ?? 0)));
+    return this.#apply('shows', strongest.map(positive)).map((shown, label) => {
+      let [sum, all] = [0, 0];
+      for (const [index, look] of looks.entries()) {
+        sum += (look[label] ?? 0) * (said[index]?.[label] ?? 0);
+        all += look[label] ?? 0;
+      }
+      return shown + sum / all;
+    });
+  }
+
+  #sumOf(pieces: readonly string[]): Float32Array {
+    const { pieces: known, layers } = this.#learned;
+    const table = layers.get('pieces.weight') ?? new Float32Array();
+    const width = table.length / known.size;
+    const numbers = pieces.flatMap((piece) => known.get(piece) ?? []);
+    const own = numbers.length > 0 ? numbers : [known.get(UNKNOWN) ?? 0];
+    const sum = new Float32Array(width);
+    for (const number of own)
+      for (let index = 0; index < width; index += 1)
+        sum[index] = (sum[index] ?? 0) + (table[number * width + index] ?? 0);
+    // Its length makes no difference: it is normalized next.
+    return sum;
+  }
+
+  /** What is known after each word (a gated recurrent unit). */
+  #statesOf(words: readonly Float32Array[], way: string): Float32Array[] {
+    const states: Float32Array[] = [];
+    let state = new Float32Array(words[0]?.length ?? 0);
+    for (const word of words) {
+      const given = this.#apply('around', word, `_ih_l0${way}`);
+      const kept = this.#apply('around', state, `_hh_l0${way}`);
+      const size = state.length;
+      const gate = (index: number): number => 1 / (1 + Math.exp(-(given[index] ?? 0) - (kept[index] ?? 0)));
+      state = state.map((old, index) => {
+        const last = 2 * size + index;
+        const next = Math.tanh((given[last] ?? 0) + gate(index) * (kept[last] ?? 0));
+        const stays = gate(size + index);
+        return (1 - stays) * next + stays * old;
+      });
+      states.push(state);
+    }
+    return states;
+  }
+
+  #normalized(layer: string, values: Float32Array): Float32Array {
+    const [gains, shifts] = this.#layer(layer);
+    const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
+    const spread = Math.sqrt(values.reduce((sum, value) => sum + (value - mean) ** 2, 0) / values.length + 1e-5);
+    return values.map((value, index) => ((value - mean) / spread) * (gains[index] ?? 0) + (shifts[index] ?? 0));
+  }
+
+  #apply(layer: string, values: Float32Array, part = ''): Float32Array {
+    const [weights, biases] = this.#layer(layer, part);
+    const results = Float32Array.from(biases);
+    for (let row = 0, at = 0; row < results.length; row += 1) {
+      // Four sums at once are twice as quick as one.
+      let [a, b, c, d] = [0, 0, 0, 0];
+      for (let index = 0; index < values.length; index += 4, at += 4) {
+        a += (weights[at] ?? 0) * (values[index] ?? 0);
+        b += (weights[at + 1] ?? 0) * (values[index + 1] ?? 0);
+        c += (weights[at + 2] ?? 0) * (values[index + 2] ?? 0);
+        d += (weights[at + 3] ?? 0) * (values[index + 3] ?? 0);
+      }
+      results[row] = (results[row] ?? 0) + a + b + c + d;
+    }
+    return results;
+  }
+
+  #layer(name: string, part = ''): readonly [weights: Float32Array, biases: Float32Array] {
+    const [weights, biases] = ['weight', 'bias'].map((kind) => this.#learned.layers.get(`${name}.${kind}${part}`));
+    if (!weights || !biases) throw new Error(`The net has no layer “${name}”.`);
+    return [weights, biases];
+  }
+}
+
+const positive = (value: number): number => Math.max(0, value);
+
+function joined(...parts: readonly Float32Array[]): Float32Array {
+  const all = new Float32Array(parts.reduce((sum, { length }) => sum + length, 0));
+  let at = 0;
+  for (const part of parts) {
+    all.set(part, at);
+    at += part.length;
+  }
+  return all;
+}
