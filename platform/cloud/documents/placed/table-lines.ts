@@ -2,8 +2,8 @@ import { OBJECT } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { near, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
-import type { Cell, Table } from '../reading/blocks';
+import { withCells, wordsIn } from '../reading/blocks';
+import type { Cell } from '../reading/blocks';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { levelArea, uprightArea } from '../reading/shapes';
@@ -52,7 +52,7 @@ export function withOwnLines(
       isLoose(down, uprightArea, [x1, ...table.columns]) ||
       things.some((thing) => isOn(thing) && (thing.isOther || (thing.isLine && !inside.includes(thing))))
     )
-      return [withoutLines(table)];
+      return [withCells(table, (cell) => ({ ...cell, strokes: {}, ground: undefined }))];
     drawn.push(...inside.filter(({ isLine }) => isLine).map(({ index }) => index));
     return box;
   });
@@ -61,11 +61,3 @@ export function withOwnLines(
 
 const isWithin = (thing: Area, { x0, y0, x1, y1 }: Area): boolean =>
   thing.x0 > x0 - BORDER && thing.y0 > y0 - BORDER && thing.x1 < x1 + BORDER && thing.y1 < y1 + BORDER;
-
-const withoutLines = (table: Table): Table => ({
-  ...table,
-  rows: table.rows.map((row) => ({
-    ...row,
-    cells: row.cells.map((cell) => ({ ...cell, strokes: {}, ground: undefined })),
-  })),
-});

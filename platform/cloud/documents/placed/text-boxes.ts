@@ -32,34 +32,21 @@ export function textBoxesOf(content: PageContent, { hasTables, faults = [] }: Wr
       const [block] = run;
       if (block?.kind === 'table')
         return hasTables && isPlain(block)
-          ? [[withoutBullets(block)]]
+          ? [[block]]
           : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => boxesIn(cell.blocks)));
       // What stands on a figure are labels.
       if (block?.kind === 'figure') return labelsOf(block.words);
-      // A drawn bullet stays in the picture.
-      const texts = run.filter((text) => text.kind === 'paragraph').map(withoutBullet);
+      const texts = run.filter((text) => text.kind === 'paragraph');
       return texts.length > 0 ? [texts] : [];
     });
-  const reader = new PageReader(content);
+  // A drawn bullet stays in the picture.
+  const reader = new PageReader(content, []);
   return reader
     .parts(reader.area)
     .flat()
     .flatMap(({ blocks }) => boxesIn(blocks))
     .flatMap((box) => (faults.some((fault) => holds(fault, around(box))) ? linesIn(box) : [box]));
 }
-
-const withoutBullet = (text: Paragraph): Paragraph => ({ ...text, hasBullet: false });
-
-const withoutBullets = (table: Table): Table => ({
-  ...table,
-  rows: table.rows.map((row) => ({
-    ...row,
-    cells: row.cells.map((cell) => ({
-      ...cell,
-      blocks: cell.blocks.map((block) => (block.kind === 'paragraph' ? withoutBullet(block) : block)),
-    })),
-  })),
-});
 
 const labelsOf = (words: readonly Word[]): TextBox[] =>
   linesOf(words.filter(({ angle }) => !angle)).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));

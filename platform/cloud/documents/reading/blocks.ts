@@ -73,6 +73,11 @@ export interface Cell {
 
 type Side = 'top' | 'right' | 'bottom' | 'left';
 
+export const withCells = (table: Table, change: (cell: Cell, row: Row) => Cell): Table => ({
+  ...table,
+  rows: table.rows.map((row) => ({ ...row, cells: row.cells.map((cell) => change(cell, row)) })),
+});
+
 /** Which way the texts of a cell run that all run up or down, by how much they are turned clockwise. */
 export function turnOf(blocks: readonly Block[]): number | undefined {
   const [angle, ...others] = new Set(blocks.map((block) => (block.kind === 'turned' ? block.word.angle : undefined)));

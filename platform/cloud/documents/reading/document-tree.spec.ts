@@ -183,3 +183,14 @@ it('takes the ground of a row for none that a marker drew, however close to its 
   const { content } = await read({ texts: textRows([51, 152], 112, rows), lines, grounds: [[50, 116, 185, 132]] });
   expect(content.words.some(({ isMarked }) => isMarked)).toBe(false);
 });
+
+it('keeps a large letter apart that begins a chapter, and the lines beside it in their order', async () => {
+  const texts = [
+    [50, 132, 'T', 46],
+    [84, 106, 'he survey of the harbour was', 10],
+    [84, 119, 'finished in October, and all the', 10],
+    [84, 132, 'dues of the year are paid by now.', 10],
+  ] as const;
+  const { blocks } = await read({ texts });
+  expect(textOf(blocks).replace(/\s+/g, ' ')).toBe(texts.map(([, , text]) => text).join(' '));
+});

@@ -26,7 +26,8 @@ function ledWords(words: readonly Word[]): Word[] {
       if (last && word.x0 - last.x1 > MOST_WHITE * word.size) result.push(...dots.splice(0));
       dots.push(word);
     } else {
-      const isLed = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
+      // At the head of a line, no text is there that they lead from.
+      const isLed = result.length > 0 && dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
       result.push(...(isLed ? [{ ...word, isLed }] : [...dots, word]));
       dots = [];
     }

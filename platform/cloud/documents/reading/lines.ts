@@ -61,8 +61,8 @@ export interface Line extends Area {
   parts: Part[];
 }
 
-/** The size of raised letters at most, measured in that of their line. */
-const MAX_SMALL = 0.82;
+/** The size of raised letters, measured in that of their line; a letter that begins a chapter is larger. */
+const [MIN_SMALL, MAX_SMALL] = [0.3, 0.82];
 /** Their line is one of so many above and below. */
 const LOOK_AROUND = 4;
 
@@ -99,9 +99,12 @@ function withSmallWords(rows: readonly Row[]): Row[] {
   const sizes = rows.map((row) => Math.max(...row.words.map((word) => word.size)));
   const moved = new Map<Word, Row>();
   rows.forEach((row, index) => {
-    const isLarger = (_: Row, at: number): boolean => (sizes[at] ?? 0) * MAX_SMALL >= (sizes[index] ?? 0);
+    const isLarger = (at: number): boolean => {
+      const share = (sizes[index] ?? 0) / (sizes[at] ?? 0);
+      return share > MIN_SMALL && share <= MAX_SMALL;
+    };
     const lines = rows.filter(
-      (other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(other, at) && !isStacked(row, other),
+      (other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(at) && !isStacked(row, other),
     );
     for (const word of row.words) {
       const [line] = lines
@@ -124,7 +127,7 @@ function withSmallWords(rows: readonly Row[]): Row[] {
 }
 
 const isBeside = (small: Word, word: Word): boolean =>
-  overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.25 * word.size;
+  overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.3 * word.size;
 
 /** A small line right below a heading is a line of its own. */
 const isStacked = (small: Row, line: Row): boolean =>
@@ -135,7 +138,8 @@ const isStacked = (small: Row, line: Row): boolean =>
 /** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */
 function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {
   if (word.base !== undefined && first?.base !== undefined) {
-    return Math.abs(word.base - first.base) < Math.min(word.size, first.size) * 0.5;
+    const [small, large] = [Math.min(word.size, first.size), Math.max(word.size, first.size)];
+    return small > large * MIN_SMALL && Math.abs(word.base - first.base) < small * 0.5;
   }
   const middle = (word.y0 + word.y1) / 2;
   return middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4;

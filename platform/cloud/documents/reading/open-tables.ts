@@ -59,15 +59,16 @@ const isBehind = (ground: Area, row: Area): boolean =>
 
 /** In the white that all rows leave free, also those with larger letters, if there is any; there grounds may meet. */
 function edgeBefore(index: number, columns: readonly Area[], rows: Rows, grounds: readonly Area[]): Side {
-  const [{ x1 = 0 } = {}, { x0 = 0 } = {}] = [columns[index - 1], columns[index]];
+  const { x0 } = columns[index] as Area;
   const gaps = rows.flatMap((row) => {
     const [left = [], right = []] = [row[index - 1], row[index]];
     return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
   });
-  if (gaps.length === 0) gaps.push({ from: x1, to: x0 });
+  if (gaps.length === 0) gaps.push({ from: columns[index - 1]?.x1 ?? x0, to: x0 });
   const [from, to] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
   const ground = grounds.find((each) => each.x0 > from && each.x0 < to);
-  const at = ground?.x0 ?? (from < to ? from + to : x0 + x1) / 2;
+  // A text may go on beyond the end of its cell, but neither it nor its bullet begins before.
+  const at = ground?.x0 ?? (from < to ? (from + to) / 2 : x0 - 2 * CELLS.padding);
   return sideAt(at);
 }
 

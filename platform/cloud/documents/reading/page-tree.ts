@@ -30,15 +30,18 @@ export class PageReader {
   #things: Things;
   /** The lines and shapes that a block writes down. */
   readonly #drawn = new Set<Rule | Shape>();
-  /** Lines along words within their text, or around the page, which part nothing. */
+  /** Lines along words within their text, or around a table or the page, which part nothing in there. */
   readonly #marks = new Set<Rule>();
 
   /** What may be a bullet: the head of an arrow touches its line. */
   readonly #signs: readonly Shape[];
 
-  constructor(private readonly page: PageContent) {
+  constructor(
+    private readonly page: PageContent,
+    drawings: readonly Shape[] = page.drawings,
+  ) {
     const lines = page.across.map(levelArea);
-    this.#signs = page.drawings.filter(
+    this.#signs = drawings.filter(
       (drawing) => !lines.some((line) => overlapAcross(line, drawing) > -1 && overlapDown(line, drawing) > -1),
     );
     const charts = chartsIn(page);
@@ -108,8 +111,12 @@ export class PageReader {
 
   /** With the lines that no block has yet. */
   get #shapes(): Shapes {
-    const isFree = (rule: Rule): boolean => !this.#drawn.has(rule) && !this.#marks.has(rule);
-    return { ...this.page, across: this.page.across.filter(isFree) };
+    const { across, down } = this.page;
+    return {
+      ...this.page,
+      across: across.filter((rule) => !this.#drawn.has(rule) && !this.#marks.has(rule)),
+      down: down.filter((rule) => !this.#marks.has(rule)),
+    };
   }
 
   #takeTable(grid: Grid): void {
@@ -128,6 +135,7 @@ export class PageReader {
     const shapes = { ...this.#shapes, grounds: this.page.grounds.filter(isInside) };
     for (const shape of [...grid.across, ...grid.down, ...shapes.across.filter(isPiece), ...shapes.grounds])
       this.#drawn.add(shape);
+    for (const rule of grid.down) this.#marks.add(rule);
     const { table, drawn } = tableOf(drawnCells(grid, inside), shapes, (things, cell) => this.#read(things, cell));
     for (const shape of drawn) this.#drawn.add(shape);
     const isFree = (thing: Area): boolean => !isInside(thing);

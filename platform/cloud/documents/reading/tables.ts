@@ -1,5 +1,6 @@
 import { heightOf, holds, near, overlapDown, widthOf } from './area';
 import type { Area } from './area';
+import { withCells } from './blocks';
 import type { Block, Cell, Stroke, Table } from './blocks';
 import { middleOf } from './grids';
 import type { Place, Side } from './grids';
@@ -156,5 +157,5 @@ export function withAlignments(table: Table): Table {
     const isAlike = align && others.length === 0 && lines.length === cell.blocks.length;
     return isAlike ? { ...cell, blocks: lines.map((line) => ({ ...line, align })) } : cell;
   };
-  return { ...table, rows: table.rows.map((row) => ({ ...row, cells: row.cells.map(aligned) })) };
+  return withCells(table, aligned);
 }

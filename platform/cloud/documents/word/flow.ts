@@ -13,6 +13,9 @@ import { BESIDE, runningText } from './head-and-foot';
 import { levelBlocks, placedBlocks } from '../placed/placed-blocks';
 import type { PlacedBlock } from '../placed/placed-blocks';
 
+/** In points: text that begins higher beside another one would move below it. */
+const MOST_OVERLAP = 8;
+
 /** Pages whose text goes on from one to the next. */
 export interface Section {
   page: number;
@@ -70,8 +73,12 @@ const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: 
 
 function flows({ parts, content }: PageTree): boolean {
   if (isPicture(content) || content.words.some(({ text }) => Array.from(text).some(isUnwritable))) return false;
-  const blocks = parts.flat(2).flatMap((column) => column.blocks);
-  return blocks.every((block) => isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block)));
+  return parts.flat().every(({ blocks }) =>
+    blocks.every((block, index) => {
+      const isBelow = block.y0 > (blocks[index - 1]?.y1 ?? 0) - MOST_OVERLAP;
+      return isBelow && isLevel(block) && !(block.kind === 'paragraph' && isOnGround(block));
+    }),
+  );
 }
 
 /** What is drawn behind a text wouldn't move with it. */

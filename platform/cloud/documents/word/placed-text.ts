@@ -1,12 +1,14 @@
 import { BuilderElement, Drawing, Run, createTransformation } from 'docx';
 import type { Table as WordTable, XmlComponent, Paragraph } from 'docx';
 import { blocksInBox } from '../placed/placed-blocks';
+import type { PackedPage } from '../placed/packed-pages';
 import type { TextBox } from '../placed/text-boxes';
-import { heightOf, widthOf } from '../reading/area';
+import { heightOf, holds, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
+import { joinWords } from '../reading/lines';
+import type { Word } from '../reading/lines';
 import { onPage, pictureRun } from './pictures';
-import type { PlacedPage } from './placed-pages';
 import { wordBlock } from './word-blocks';
 import type { WordContext } from './word-blocks';
 import { EMUS, PIXELS, spacer } from './word-text';
@@ -24,10 +26,12 @@ const element = (name: string, attributes: Record<string, string | number> = {},
 
 /** All things of the page hang on one paragraph that nobody sees. */
 export function placedText(
-  { ground, pictures, boxes, drawn }: PlacedPage,
-  whole: Area,
+  { width, height, words, ground, pictures, boxes }: PackedPage,
+  all: readonly Word[],
   context: WordContext,
 ): Paragraph {
+  const whole = { x0: 0, y0: 0, x1: width, y1: height };
+  const drawn = joinWords(all.filter((word) => !words.some((own) => holds(own, word))));
   const behind =
     'data' in ground
       ? [pictureRun({ ...whole, ...ground }, drawn, onPage(whole, 1, true))]

@@ -8,6 +8,8 @@ import type { PdfPage, Picture } from '../pdfium';
 import { treeFigures } from '../pictures/figure-pictures';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { onWhite } from '../pictures/wiped-paper';
+import { packedPages } from '../placed/packed-pages';
+import type { PackedPage } from '../placed/packed-pages';
 import { around, holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Figure } from '../reading/blocks';
@@ -21,8 +23,6 @@ import { movedWords, otherDots } from './differences';
 import type { Look } from './differences';
 import { flowOf } from './flow';
 import type { Section } from './flow';
-import { placedPages } from './placed-pages';
-import type { PlacedPage } from './placed-pages';
 import { wordDocument } from './word-document';
 
 /** The share of words that stand elsewhere, and the dots that look different, on a page whose text flows. */
@@ -66,7 +66,7 @@ class Draft {
   readonly #torn = new Set<number>();
   /** By the index of a page that doesn't flow, where its boxes looked otherwise in a print. */
   readonly #faults = new Map<number, Area[]>();
-  readonly #placed = new Map<number, PlacedPage>();
+  readonly #placed = new Map<number, PackedPage>();
   #sections: Section[] = [];
   #figures: Map<Figure, FigurePicture> | undefined;
 
@@ -89,8 +89,13 @@ class Draft {
     const flowing = new Set(this.#sections.flatMap(pagesOf));
     const wanted = [...tree.pages.keys()].filter((index) => !flowing.has(index) && !this.#placed.has(index));
     for (const index of wanted) this.#place(index);
-    for (const [index, page] of await placedPages(contents, wanted, usePage, this.#faults))
-      this.#placed.set(index, page);
+    const found = wanted.map((index) => ({
+      index,
+      content: contents[index] as PageContent,
+      faults: this.#faults.get(index) ?? [],
+    }));
+    const pages = await packedPages(found, usePage, { hasTables: true });
+    pages.forEach((page, at) => this.#placed.set(wanted[at] as number, page));
     const illustrated = tree.pages.map((page, index) => (flowing.has(index) ? page : undefined));
     this.#figures ??= await treeFigures(illustrated, usePage);
     return wordDocument(tree, this.#sections, this.#figures, this.#placed);

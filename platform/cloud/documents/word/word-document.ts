@@ -1,13 +1,13 @@
 import { Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
+import type { PackedPage } from '../placed/packed-pages';
 import type { Figure } from '../reading/blocks';
 import { MIN_MARGIN } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { mostFrequent } from '../usual-values';
 import type { Section } from './flow';
-import type { PlacedPage } from './placed-pages';
 import { placedText } from './placed-text';
 import { headAndFoot, runningMargins } from './head-and-foot';
 import { wordBlock } from './word-blocks';
@@ -21,14 +21,14 @@ export function wordDocument(
   { pages, frames }: DocumentTree,
   sections: readonly Section[],
   pictures: ReadonlyMap<Figure, FigurePicture>,
-  placed: ReadonlyMap<number, PlacedPage>,
+  placed: ReadonlyMap<number, PackedPage>,
 ): Promise<Buffer> {
   const words = pages.flatMap(({ content }) => content.words);
   const context = { headings: headingSizes(words), pictures };
-  const written = pages.flatMap(({ content: { upright }, ground }, index): ISectionOptions[] => {
+  const written = pages.flatMap(({ content, ground }, index): ISectionOptions[] => {
     const section = sections.find(({ page, lastPage }) => page <= index && index <= lastPage);
     if (section && section.page < index) return [];
-    const { width, height } = upright;
+    const { width, height } = content.upright;
     const size = { width: twips(width), height: twips(height) };
     const pageNumbers = index === 0 ? { start: firstNumber(pages) } : {};
     if (!section) {
@@ -39,7 +39,7 @@ export function wordDocument(
         {
           ...headAndFoot({ head: [], foot: [], rules: [] }, whole, undefined),
           properties: { page: { size, margin, pageNumbers } },
-          children: [own ? placedText(own, whole, context) : spacer(0)],
+          children: [own ? placedText(own, [...content.words, ...content.turned], context) : spacer(0)],
         },
       ];
     }

@@ -11,7 +11,7 @@ import {
 import type { Paragraph } from 'docx';
 import { heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { turnOf, wordsIn } from '../reading/blocks';
+import { turnOf, withCells, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Row, Stroke, Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
@@ -20,8 +20,6 @@ import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';
 
 const MIN_WIDTH = 6;
-/** In points: around the text of a cell, at most. */
-const MAX_MARGIN = 2;
 const { BOTTOM_TO_TOP_LEFT_TO_RIGHT: UP, TOP_TO_BOTTOM_RIGHT_TO_LEFT: DOWN } = TextDirection;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
@@ -29,15 +27,11 @@ const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 type Write = (block: PlacedBlock) => (Paragraph | WordTable)[];
 
 /** `left` is the left side of the text around it. */
-export function wordTable(table: Table, left: number, write: Write): WordTable {
-  const { columns, x0, x1 } = table;
-  const rows = table.rows.map((row, index) => ({
-    ...row,
-    cells: row.cells.map((cell) => withLines(cell, row, index === 0)),
-  }));
+export function wordTable(found: Table, left: number, write: Write): WordTable {
+  const table = withCells(found, (cell, row) => withLines(cell, row, row === found.rows[0]));
+  const { columns, rows, x0, x1 } = table;
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
-  const margin = marginOf(table);
   const isLong = rows.some(({ y0 }, index) => y0 < (rows[index - 1]?.y0 ?? 0));
   const hasHead = isLong ? !table.hasHeadOnce : rows.length > 1 && rows.slice(0, 1).every(isHead);
   /** Where the last row ends in Word: one that is lower than its text makes room for it, which those below give back. */
@@ -47,7 +41,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
     columnWidths: widths.map(twips),
     layout: TableLayoutType.FIXED,
     indent: { size: twips(x0 - left), type: WidthType.DXA },
-    margins: { top: 0, bottom: 0, left: twips(margin), right: twips(margin) },
+    margins: { top: 0, bottom: 0, left: 0, right: 0 },
     borders: Object.fromEntries(
       [...SIDES, 'insideHorizontal', 'insideVertical'].map((side) => [side, borderOf(undefined)]),
     ),
@@ -62,7 +56,7 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       const children = row.cells.map((cell, place) => {
         const { y1 } = rows[index + cell.rows - 1] ?? row;
         const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0, y1 };
-        return wordCell(cell, area, margin, write, place === 0 ? pageBreak : []);
+        return wordCell(cell, area, write, place === 0 ? pageBreak : []);
       });
       return new TableRow({
         cantSplit: true,
@@ -72,14 +66,6 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       });
     }),
   });
-}
-
-/** The least white between the left side of a cell and its text. */
-function marginOf({ columns, rows }: Table): number {
-  const whites = rows.flatMap(({ cells }) =>
-    cells.flatMap(({ column, blocks }) => (blocks[0] ? [blocks[0].x0 - (columns[column] ?? 0)] : [])),
-  );
-  return Math.max(0, Math.min(MAX_MARGIN, ...whites));
 }
 
 /** A line that is shorter than the side of its cell stands in it: below a text, or else above that of the first row. */
@@ -97,15 +83,14 @@ function withLines(cell: Cell, { y0, y1 }: Row, isFirst: boolean): Cell {
 function wordCell(
   { columns, rows, blocks, strokes, ground }: Cell,
   area: Area,
-  margin: number,
   write: Write,
   before: readonly Paragraph[],
 ): TableCell {
   const angle = turnOf(blocks);
   const placed =
     angle === undefined
-      ? placedBlocks(blocks, { x0: area.x0 + margin, x1: area.x1 - margin }, textTop({ strokes }, area.y0))
-      : placedBlocks(paragraphsOf(lineTexts(blocks, area, angle)), { x0: margin, x1: heightOf(area) - margin }, 0);
+      ? placedBlocks(blocks, area, textTop({ strokes }, area.y0))
+      : placedBlocks(paragraphsOf(lineTexts(blocks, area, angle)), { x0: 0, x1: heightOf(area) }, 0);
   const children = [...before, ...placed.flatMap((block) => write(block))];
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
