@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { FileErrorCode, RequestFailureCode } from '@orvend/bridge-contract';
 import { RequestError, errorCode, errorMessage } from './error-message';
 
@@ -25,8 +27,13 @@ export function writeFailure(error: unknown): RequestFailureCode {
 export function readFailure(error: unknown): RequestFailureCode {
   if (error instanceof RequestError) return error.code;
   const code = errorCode(error);
+  if (code === 'ENOENT' && isFolderGone(error)) return 'documents-folder-missing';
   return code === 'ENOENT' || code === 'EBUSY' ? code : 'unreadable';
 }
+
+/** Asks the disk directly, since it has just answered. */
+const isFolderGone = (error: unknown): boolean =>
+  error instanceof Error && 'path' in error && typeof error.path === 'string' && !existsSync(dirname(error.path));
 
 export const unreadable = (cause: unknown): RequestError =>
   new RequestError(readFailure(cause), errorMessage(cause), { cause });

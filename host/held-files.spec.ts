@@ -93,3 +93,15 @@ it('tells a link that leads elsewhere from a file that can’t be read', async (
   const refusal = { details: { fileError: 'linked-elsewhere' } };
   await expect(roads.in['the local engine']?.(at('shared/a.pdf'))).rejects.toMatchObject(refusal);
 });
+
+it('tells a document that has gone from one whose folder has gone, as when a drive is unplugged', async () => {
+  for (const [path, code] of [
+    ['shared/a.pdf', 'ENOENT'],
+    ['shared/stick/a.pdf', 'documents-folder-missing'],
+  ] as const) {
+    for (const road of ['an upload', 'a copy'])
+      await expect(roads.in[road]?.(at(path))).rejects.toMatchObject({ code });
+    const details = { fileError: code };
+    await expect(roads.in['the local engine']?.(at(path))).rejects.toMatchObject({ details });
+  }
+});

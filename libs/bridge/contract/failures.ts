@@ -13,6 +13,8 @@ export type RequestFailureCode =
   /** The disk takes the file, but not with this name: it is too long or has signs that are forbidden there. */
   | 'name-refused'
   | 'results-folder-missing'
+  /** The file to be read is gone with its folder. */
+  | 'documents-folder-missing'
   /** The disk refused a new file for another reason than those above. */
   | 'not-written'
   /** The application's own temporary files can't be written, whatever may be said of the results folder. */

@@ -24,6 +24,7 @@ const CODE_REASONS: Readonly<Record<RequestFailureCode, RunReasonId>> = {
   'destination-exists': 'result-not-saved',
   'name-refused': 'result-not-saved',
   'results-folder-missing': 'results-folder-missing',
+  'documents-folder-missing': 'documents-folder-missing',
   'not-written': 'result-not-saved',
   'no-room-to-work': 'no-room-to-work',
   unreadable: 'file-unreadable',

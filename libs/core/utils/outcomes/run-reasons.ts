@@ -32,6 +32,7 @@ export const RUN_REASON_IDS = [
   'signed-out',
   'account-refused',
   'linked-elsewhere',
+  'documents-folder-missing',
 ] as const;
 
 /** Why one document failed or was skipped. */
@@ -192,6 +193,11 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'file-missing': (facts) => ({
     title: 'Moved or deleted during the run',
     explanation: `It was no longer in ${sourceFolder(facts)} when its turn came.`,
+  }),
+  'documents-folder-missing': (facts) => ({
+    title: `Can't find ${sourceFolder(facts)}`,
+    explanation: `${facts.sourceFolderName ?? 'It'} may have been moved or renamed, or its drive is disconnected.`,
+    fix: retry(facts),
   }),
   'linked-elsewhere': (facts) => ({
     title: 'Only a link to a file elsewhere',

@@ -4,7 +4,12 @@ import { classifyStepReason, StepFailureError } from './failures';
 import { getFileName } from './paths';
 import type { Run } from './run';
 
-const ABOUT_A_FILE: readonly RunReasonId[] = ['file-missing', 'file-unreadable', 'linked-elsewhere'];
+const ABOUT_A_FILE: readonly RunReasonId[] = [
+  'file-missing',
+  'file-unreadable',
+  'linked-elsewhere',
+  'documents-folder-missing',
+];
 
 /** Does work that also reads the step's own file, such as a watermark's picture; "" for none. Only one can be at fault. */
 export async function withSecondFile<T>({ host, stop }: Run, path: string, work: () => Promise<T>): Promise<T> {

@@ -106,6 +106,7 @@ const CAUSES: Readonly<Record<RunReasonId, Readonly<Record<string, Cause>>>> = {
   'signed-out': { 'a sign-out during the run': notAnswered('signed-out') },
   'account-refused': { 'an answer of 403': answered(403) },
   'linked-elsewhere': { 'a link to a file in another folder': rejected('linked-elsewhere') },
+  'documents-folder-missing': { 'a documents folder that has gone': rejected('documents-folder-missing') },
 };
 
 const press = (fix: RunFixAction | undefined) => (fix ? `[${fix.label}]` : '');
