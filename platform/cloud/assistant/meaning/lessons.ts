@@ -7,8 +7,8 @@ import { sideOf } from './sides';
 import { idsIn, standingIn } from './standing';
 import type { Example } from './teacher';
 
-/** Neighbours among the examples are mostly one writer's. One block of ten is kept apart, to see what new writers get. */
-const [BLOCK, EVERY] = [100, 10];
+/** Neighbours among the examples are mostly one writer's. One block of twenty is kept apart, to see what new writers get. */
+const [BLOCK, EVERY] = [100, 20];
 /** The setting of a word that belongs to no value. */
 const NOTHING = '';
 
