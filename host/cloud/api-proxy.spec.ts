@@ -127,6 +127,17 @@ describe('a call with the token', () => {
     expect(readdirSync(inFolder())).toEqual([]);
   });
 
+  it('waits for an answer that arrives slowly', async () => {
+    await services.answer(async (response) => {
+      for (let piece = 0; piece < 6; piece++) {
+        response.write('x');
+        await new Promise((resolve) => setTimeout(resolve, 100));
+      }
+      response.end();
+    });
+    expect(await proxy.call(get('/x', { timeoutMs: 300 }))).toMatchObject({ body: 'xxxxxx', ok: true });
+  });
+
   it('sends what the page built, with the token in place of its own', async () => {
     const headers = { authorization: '', 'X-Kind': 'a' };
     await proxy.call(get('/x?y=1', { method: 'POST', headers, body: 'text' }));

@@ -1,7 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
-import type { Dispatcher } from 'undici';
 import { RequestError } from '../error-message';
 import { unwrittenWork } from '../file-failures';
 import { withEntry } from '../held-files';
@@ -16,6 +15,7 @@ import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
 import { TimeLimit } from './time-limit';
 import { unpacked } from './unpacked';
+import type { Answer } from './unpacked';
 
 const DEFAULT_TIMEOUT_MS = 120_000;
 const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', 'application/vnd.', 'application/zip'];
@@ -41,12 +41,13 @@ export async function execute(
 
   const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
   try {
-    const response = await connections.send(url, token === undefined, {
+    const answer = await connections.send(url, token === undefined, {
       method: request.method,
       headers: token === undefined ? headers : withHeader(headers, 'Authorization', `Bearer ${token}`),
-      body,
+      body: body instanceof Readable ? Readable.from(limit.over(body), { objectMode: false }) : body,
       signal: limit.signal,
     });
+    const response = { ...answer, body: Readable.from(limit.over(answer.body), { objectMode: false }) };
     return target === undefined
       ? await held(response, request, url)
       : await downloaded(response, { target, paths }, request.downloadKind, limit.signal);
@@ -80,7 +81,7 @@ async function contentOf(
 }
 
 async function downloaded(
-  response: Dispatcher.ResponseData,
+  response: Answer,
   { target, paths }: { target: string; paths: Paths },
   kind: string | undefined,
   signal: AbortSignal,
@@ -101,11 +102,7 @@ async function downloaded(
   }
 }
 
-async function held(
-  response: Dispatcher.ResponseData,
-  { method, expectBinary }: ApiCallRequest,
-  url: URL,
-): Promise<ApiCallResponse> {
+async function held(response: Answer, { method, expectBinary }: ApiCallRequest, url: URL): Promise<ApiCallResponse> {
   const status = response.statusCode;
   const headers = textHeaders(response.headers);
   const type = headers['content-type'] ?? '';
@@ -127,10 +124,10 @@ const isSuccess = (status: number): boolean => status >= 200 && status <= 299;
 const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
 
 /** The service's own words on why there is no result. Of more than anybody would read, the beginning will do. */
-const readReport = async (response: Dispatcher.ResponseData): Promise<Buffer> =>
+const readReport = async (response: Answer): Promise<Buffer> =>
   (await readUpTo(MAX_REPORT_BYTES, received(unpacked(response)))).bytes;
 
-async function readData(response: Dispatcher.ResponseData): Promise<Buffer> {
+async function readData(response: Answer): Promise<Buffer> {
   const { bytes, isWhole } = await readUpTo(MAX_DATA_BYTES, received(unpacked(response)));
   if (isWhole) return bytes;
   throw new RequestError('result-too-large', `The answer is longer than ${MAX_DATA_BYTES / 1024 / 1024} MB`);

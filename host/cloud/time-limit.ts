@@ -1,7 +1,7 @@
 import type { ApiCallResponse } from '@orvend/bridge-contract';
 import { ownAnswer } from './api-call';
 
-/** Ends an exchange when its time is up or when its job is cancelled, and tells the two apart. */
+/** Ends an exchange that has been silent for too long or whose job is cancelled, and tells the two apart. */
 export class TimeLimit {
   readonly #controller = new AbortController();
   readonly #timer: NodeJS.Timeout;
@@ -20,6 +20,14 @@ export class TimeLimit {
 
   get signal(): AbortSignal {
     return this.#controller.signal;
+  }
+
+  /** Passes a body on. Each piece begins the time anew: on a slow line, large documents take longer. */
+  async *over(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    for await (const piece of body) {
+      if (!this.signal.aborted) this.#timer.refresh();
+      yield piece;
+    }
   }
 
   /** Called after the exchange: aborting closes the connection when a part of the answer is unread. */

@@ -10,8 +10,12 @@ const UNPACKERS: ReadonlyMap<string, () => Transform> = new Map([
   ['br', createBrotliDecompress],
 ]);
 
+export interface Answer extends Pick<Dispatcher.ResponseData, 'statusCode' | 'headers'> {
+  readonly body: Readable;
+}
+
 /** The body of an answer without its compression, which some servers apply although the request doesn't allow it. */
-export function unpacked({ statusCode, headers, body }: Dispatcher.ResponseData): Readable {
+export function unpacked({ statusCode, headers, body }: Answer): Readable {
   const isEmpty = statusCode === 204 || statusCode === 304 || headers['content-length'] === '0';
   const encodings = isEmpty ? [] : String(headers['content-encoding'] ?? '').split(',');
   // The last encoding in the header was applied last. Unknown names, such as "utf-8", mean no compression.
