@@ -41,6 +41,11 @@ export class SecretStore {
     return Promise.race([this.cipher.open(), wait(READ_PATIENCE_MS, false, { ref: false })]);
   }
 
+  /** Whether the key store has opened once the person has answered the question for its password. */
+  answered(): Promise<boolean> {
+    return this.cipher.open();
+  }
+
   /** Settles when the key store is open, which may take until somebody unlocks it. */
   opened(): Promise<void> {
     return keyStoreOpens(this.cipher);

@@ -77,6 +77,7 @@ class Secrets {
   });
   has = async (): Promise<boolean> => this.stored !== null;
   isOpen = vi.fn(async () => true);
+  answered = vi.fn(async () => true);
   opened = vi.fn(async () => undefined);
   set = vi.fn(async (_key: string, value: string) => {
     await passage('set');
@@ -209,10 +210,15 @@ describe('renewing the access token', () => {
     secrets.stored = 'refresh-0';
     let unlock = (): void => undefined;
     secrets.isOpen.mockResolvedValueOnce(false);
+    let refuse = (): void => undefined;
+    secrets.answered.mockReturnValueOnce(new Promise((resolve) => (refuse = () => resolve(false))));
     secrets.opened.mockReturnValueOnce(new Promise((resolve) => (unlock = () => resolve(undefined))));
     const restored = manager.initialize();
     await pass(600);
     expect(published).toMatchObject([{ state: 'signedOut', reason: 'offline' }]);
+    refuse();
+    await pass(1);
+    expect(published.slice(1)).toEqual([SIGNED_OUT]);
     expect(secrets.stored).toBe('refresh-0');
     unlock();
     await restored;

@@ -104,6 +104,8 @@ export class AuthManager implements TokenProvider {
     const isAwaited = (): boolean => this.#sessionOp === op && !this.#disposed;
     if (!(await this.secrets.isOpen())) {
       if (isAwaited()) this.#setStatus('signedOut', null, KEY_STORE_LOCKED, 'offline');
+      // Whoever has closed the question has to be told why nothing runs, and how to go on.
+      if (!(await this.secrets.answered()) && isAwaited()) this.#setStatus('signedOut', null);
       await this.secrets.opened();
     }
     if (!isAwaited()) return;

@@ -3,7 +3,7 @@ import type { SecretStore } from '../secret-store';
 
 const REFRESH_TOKEN_KEY = 'dkynr-falkfbd-wvzug';
 
-export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has' | 'isOpen' | 'opened'>;
+export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has' | 'isOpen' | 'answered' | 'opened'>;
 
 /**
  * Stores the refresh token; nothing else of a session is stored. Writes and deletions run one after the other, and each
