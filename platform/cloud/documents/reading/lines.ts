@@ -129,10 +129,12 @@ function withSmallWords(rows: readonly Row[]): Row[] {
 const isBeside = (small: Word, word: Word): boolean =>
   overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.3 * word.size;
 
-/** A small line right below a heading is a line of its own. */
+/** A small line right below a heading is a line of its own; a single letter may stand on another. */
 const isStacked = (small: Row, line: Row): boolean =>
-  small.words.some((word) =>
-    line.words.some((other) => overlapAcross(other, word) > Math.min(0.6 * widthOf(word), 0.5 * word.size)),
+  small.words.some(
+    (word) =>
+      word.text.length > 1 &&
+      line.words.some((other) => overlapAcross(other, word) > Math.min(0.6 * widthOf(word), 0.5 * word.size)),
   );
 
 /** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */

@@ -40,6 +40,18 @@ it('knows the head of a chapter by the number beside it', () => {
   ]);
 });
 
+it('leaves a note its small number, which counts up as well', () => {
+  const notes = ['1 Harbour', '2 Quay', '3 Islands'].map((note) => page('x', note));
+  const small = notes.map((each) => ({
+    ...each,
+    words: each.words.map((word) => (/\d/.test(word.text) ? { ...word, size: 6 } : word)),
+  }));
+  expect([notes, small].map((pages) => runningLines(pages).map(({ number }) => number))).toEqual([
+    [1, 2, 3],
+    [undefined, undefined, undefined],
+  ]);
+});
+
 it('knows a foot whose first page shows no number', () => {
   expect(running(['x', 'Harbour Office'], ['y', 'Harbour Office 2'])).toEqual([
     ['Harbour Office'],

@@ -3,6 +3,7 @@ import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
 import type { Rule } from './shapes';
+import { SMALL, sizeOf } from './text-lines';
 import { LINES } from './tolerances';
 
 /** How much of a page's height its head and its foot take at most. */
@@ -119,8 +120,9 @@ function readingsOf(line: EdgeLine, page: number, pageCount: number): Reading[] 
     const rest = (text.slice(0, at) + text.slice(end)).trim();
     // The first page often shows none.
     const start = value === page + 1 ? '' : ` from ${value - page}`;
-    // At its side may stand what the chapter is called.
-    const isAtSide = at === 0 || end === text.length;
+    // At its side may stand what the chapter is called, but the small number of a note counts up as well.
+    const side = at === 0 ? words[0] : end === text.length ? words.at(-1) : undefined;
+    const isAtSide = !!side && side.size > SMALL * sizeOf(words);
     const last = digits.find((other) => other.value === pageCount && other.at >= end);
     return {
       keys: [`${place} ${rest}${start}`, ...(isAtSide ? [`${place} number from ${value - page}`] : [])],

@@ -30,8 +30,9 @@ export interface TextLine extends Area {
 const MAX_GAP = 2.5;
 /** A number or sign in front of an entry may stand closer to it. */
 const MARK_GAP = 0.4;
-/** How small letters above or below the others are at most, and how far away from their height at least. */
-const [SMALL, RAISED] = [0.85, 0.1];
+/** How large letters above or below the others are at most, and how far away from their height at least. */
+export const SMALL = 0.85;
+const RAISED = 0.07;
 /** How far usual letters reach above and below their line, in sizes of them. */
 const [ASCENT, DESCENT] = [0.92, 0.23];
 /** They follow their word without a blank, although they stand a little apart. */
