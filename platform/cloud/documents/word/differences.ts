@@ -34,6 +34,12 @@ export const movedWords = (words: readonly Word[], printed: readonly Word[], dow
       ),
   );
 
+/** Whether a print shows one of these words less often than its page: it lies behind something else. */
+export function isLost(moved: readonly Word[], words: readonly Word[], printed: readonly Word[]): boolean {
+  const [own = '', others = ''] = [words, printed].map((all) => all.map(({ text }) => text).join(''));
+  return moved.some(({ text }) => others.split(text).length < own.split(text).length);
+}
+
 /** Programs part some words differently, and write some in another order. */
 const isSame = (word: Word, other: Word): boolean =>
   (other.text.includes(word.text) || word.text.includes(other.text)) &&

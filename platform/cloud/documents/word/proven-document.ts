@@ -19,7 +19,7 @@ import type { Word } from '../reading/lines';
 import { readPage } from '../reading/page-content';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
-import { movedWords, otherDots } from './differences';
+import { isLost, movedWords, otherDots } from './differences';
 import type { Look } from './differences';
 import { flowOf } from './flow';
 import type { Section } from './flow';
@@ -113,8 +113,8 @@ class Draft {
     const wrong = this.#sections.filter((section) => {
       const isWhole = found[section.page]?.late === (found[section.lastPage + 1]?.late ?? extra);
       const isElsewhere = (index: number): boolean => {
-        const { share = 1, dots = [] } = found[index] ?? {};
-        return share > MOST_MOVED || dots.length > MOST_DOTS;
+        const { share = 1, dots = [], hasLost } = found[index] ?? {};
+        return share > MOST_MOVED || dots.length > MOST_DOTS || hasLost === true;
       };
       return !isWhole || pagesOf(section).some(isElsewhere);
     });
@@ -150,10 +150,9 @@ class Draft {
       const goesOn = this.#sections.some(({ page, lastPage }) => page < lastPage && page <= index && index <= lastPage);
       const found = Array.from({ length: Math.max(1, prints.length - pages.length - late + 1) }, (_, more) => {
         const at = index + late + more;
-        const moved = goesOn
-          ? movedWords(words, this.#around(prints, at), MOST_SHIFTED)
-          : movedWords(words, prints[at]?.words ?? []);
-        return { late: late + more, moved, print: prints[at] };
+        const printed = goesOn ? this.#around(prints, at) : (prints[at]?.words ?? []);
+        const moved = movedWords(words, printed, goesOn ? MOST_SHIFTED : undefined);
+        return { late: late + more, moved, print: prints[at], hasLost: isLost(moved, words, printed) };
       });
       const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
       ({ late } = best);
@@ -184,6 +183,7 @@ interface Difference {
   late: number;
   moved: readonly Word[];
   share: number;
+  hasLost: boolean;
   dots: readonly Area[];
 }
 
