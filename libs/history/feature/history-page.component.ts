@@ -24,6 +24,7 @@ import {
   injectListPlace,
 } from '@orvend/shared-ui';
 import {
+  ClockService,
   FaToSvgIconPipe,
   faClockOutline,
   faMagnifyingGlassOutline,
@@ -59,6 +60,7 @@ export type HistoryTab = 'all' | 'attention';
 })
 export class HistoryPageComponent {
   private readonly history = inject(HistoryStore);
+  private readonly clock = inject(ClockService);
   private readonly questions = inject(ConfirmService);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
@@ -70,7 +72,7 @@ export class HistoryPageComponent {
   protected readonly isEmpty = computed(() => this.history.totalRuns() === 0);
   protected readonly attentionCount = computed(() => this.history.entries().filter(needsAttention).length);
   private readonly rows = computed(() => {
-    const now = new Date();
+    const now = this.clock.now();
     return this.history.recentRuns().map((entry) => rowOf(entry, now));
   });
   protected readonly wanted = computed(() => this.place.query().trim().toLowerCase());

@@ -22,6 +22,7 @@ import {
   faCircleInfoOutline,
   faFolder,
   faPlay,
+  ClockService,
   formatRunDate,
 } from '@orvend/shared-utils';
 import { cutOffViewOf } from './cut-off-view';
@@ -59,6 +60,7 @@ export class RunDetailComponent {
   private readonly shell = inject(ShellService);
   private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
+  private readonly clock = inject(ClockService);
   private readonly route = inject(ActivatedRoute);
 
   private readonly params = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
@@ -75,7 +77,7 @@ export class RunDetailComponent {
   });
   protected readonly view = computed(() => {
     const entry = this.entry();
-    return entry && viewOf(entry);
+    return entry && viewOf(entry, this.clock.now());
   });
   protected readonly retryAction = computed(() => {
     const entry = this.entry();
@@ -181,7 +183,7 @@ export class RunDetailComponent {
   }
 }
 
-function viewOf(entry: RunHistoryEntry) {
+function viewOf(entry: RunHistoryEntry, now: Date) {
   const { attempt, failed, skipped = 0 } = entry;
   const detail = runDetailOf(entry);
   const groups = groupRunFailures(entry.fileResults, entry);
@@ -189,7 +191,7 @@ function viewOf(entry: RunHistoryEntry) {
   const kind = attempt ? status.label : `${triggerLabel(entry)} run`;
   return {
     name: entry.workflowName,
-    subtitle: `${formatRunDate(entry.startedAt)} · ${kind}`,
+    subtitle: `${formatRunDate(entry.startedAt, now)} · ${kind}`,
     status,
     attempt: attempt && attemptViewOf(attempt),
     cutOff: cutOffViewOf(entry),

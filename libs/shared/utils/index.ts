@@ -1,4 +1,5 @@
 export type { AppNotifier, NotificationKind, NotifyOptions } from '@orvend/core-utils';
+export { ClockService } from './clock.service';
 export { formatDuration, formatFileSize, formatRelativeTime, formatRunDate } from './formats';
 export {
   OSTREL_ASSISTANT_ICON,

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, output } f
 import { MatTooltip } from '@angular/material/tooltip';
 import { ConfirmService, SwitchComponent, WorkflowMenuComponent } from '@orvend/shared-ui';
 import type { WorkflowMenuAction } from '@orvend/shared-ui';
-import { deriveWorkflowStatus, formatRelativeTime, workflowModeOf } from '@orvend/shared-utils';
+import { ClockService, deriveWorkflowStatus, formatRelativeTime, workflowModeOf } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 
 export interface WorkflowRowOpenEvent {
@@ -61,6 +61,7 @@ export class WorkflowRowComponent {
   readonly deleted = output<SavedWorkflowEntry>();
 
   private readonly questions = inject(ConfirmService);
+  private readonly clock = inject(ClockService);
 
   protected readonly status = computed(() =>
     deriveWorkflowStatus({
@@ -73,7 +74,7 @@ export class WorkflowRowComponent {
     }),
   );
   protected readonly time = computed(() => {
-    const now = this.now() ?? new Date();
+    const now = this.now() ?? this.clock.now();
     const lastRun = formatRelativeTime(this.lastRunAt(), now);
     if (lastRun) return `${this.running() ? 'Started' : 'Last run'} ${lastRun}`;
     const lastEdit = formatRelativeTime(this.entry().lastSavedAt, now);
