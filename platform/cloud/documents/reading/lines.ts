@@ -62,7 +62,7 @@ export interface Line extends Area {
 }
 
 /** The size of raised letters, measured in that of their line; a letter that begins a chapter is larger. */
-const [MIN_SMALL, MAX_SMALL] = [0.3, 0.82];
+const [MIN_SMALL, MAX_SMALL] = [0.25, 0.82];
 /** Their line is one of so many above and below. */
 const LOOK_AROUND = 4;
 

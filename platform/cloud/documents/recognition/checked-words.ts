@@ -45,8 +45,8 @@ export async function checkedWords(read: readonly Word[], scan: Scan): Promise<W
   // Nobody counts on a page that is doubtful all over.
   const isReadable = scan.marksDoubt && 3 * doubtful.length < words.length;
   const changed = new Map([
-    ...(await readAgain(numbers, scan, SIGNS, digitsOf)),
-    ...(isReadable ? await readAgain(doubtful, scan, '', lettersOf) : []),
+    ...(await readAgain(numbers, scan, SIGNS)),
+    ...(isReadable ? await readAgain(doubtful, scan, '') : []),
   ]);
   return words.map((word) => {
     const text = changed.get(word);
@@ -57,14 +57,8 @@ export async function checkedWords(read: readonly Word[], scan: Scan): Promise<W
   });
 }
 
-/** What two readings of a word agree on; `valueOf` tells what counts of them. */
-async function readAgain(
-  words: readonly Word[],
-  scan: Scan,
-  signs: string,
-  valueOf: (text: string) => string,
-): Promise<[Word, string][]> {
-  const agree = (text: string, other: string): boolean => valueOf(text) !== '' && valueOf(text) === valueOf(other);
+/** What two readings of each word agree on, if they do. */
+async function readAgain(words: readonly Word[], scan: Scan, signs: string): Promise<[Word, string][]> {
   const second = await textsOf(words, { ...scan, model: join(dirname(scan.model), SECOND_MODEL) }, SECOND_SIZE, signs);
   const known = words.map((word, index) => ({ word, other: second[index] ?? '' }));
   const open = known.filter(({ word, other }) => !agree(word.text, other));
@@ -110,9 +104,9 @@ const withFigures = (words: readonly Word[]): Word[] =>
     return isOne || isInColumn ? { ...word, text: word.text.replace(/[Ilł]/g, '1').replace(/[Oo]/g, '0') } : word;
   });
 
-/** The signs around a number may differ. */
-const digitsOf = (text: string): string =>
-  /-?\d(?:.*\d)?/.exec(text.replace(/[−–—]/g, '-').replace(/[^\d.,-]/g, ''))?.[0] ?? text;
+const agree = (text: string, other: string): boolean => valueOf(text) !== '' && valueOf(text) === valueOf(other);
 
-/** Quotes are hardly larger than dust. */
-const lettersOf = (text: string): string => text.replace(/[“”„’‘']/g, '"');
+/** The signs around a number may differ, and quotes are hardly larger than dust. */
+const valueOf = (text: string): string =>
+  (NUMBER.test(text) && /-?\d(?:.*\d)?/.exec(text.replace(/[−–—]/g, '-').replace(/[^\d.,-]/g, ''))?.[0]) ||
+  text.replace(/[“”„’‘']/g, '"');
