@@ -38,3 +38,12 @@ it.each(['/MediaBox [ 0 0 0 0 ]', '/Missing true'])('gives a page with %s the si
     { width: 200, height: 300 },
   ]);
 });
+
+it('lists no branch without pages, which others take for a loop', async () => {
+  const empty = '<</Type/Pages/Count 0/Kids[]>>';
+  const damaged = sound
+    .replace(/\/Kids \[([^\]]*)\]/, `/Kids [$1 90 0 R 90 0 R]`)
+    .replace(/^xref/m, `90 0 obj${empty}endobj\nxref`);
+  const document = await openForEditing(Buffer.from(damaged, 'latin1'));
+  expect(document.catalog.Pages().Kids().size()).toBe(2);
+});

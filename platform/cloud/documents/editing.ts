@@ -1,4 +1,4 @@
-import { PDFArray, PDFDocument, PDFName, PDFNumber, PDFRawStream, PageSizes } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDocument, PDFName, PDFNumber, PDFPageTree, PDFRawStream, PageSizes } from '@cantoo/pdf-lib';
 import type { LoadOptions, PDFPage } from '@cantoo/pdf-lib';
 import { DocumentError, needsPassword } from './methods/method';
 import { PdfDocument } from './pdfium';
@@ -37,7 +37,10 @@ async function load(bytes: Uint8Array, pageCount: number, options: LoadOptions):
     const document = await PDFDocument.load(bytes, { updateMetadata: false, ...options });
     const pages = document.getPages();
     for (const { node } of pages) node.Resources();
-    if (!options.forIncrementalUpdate) pages.forEach(giveSize);
+    if (!options.forIncrementalUpdate) {
+      pages.forEach(giveSize);
+      dropEmptyBranches(document.catalog.Pages());
+    }
     return pages.length === pageCount ? document : undefined;
   } catch {
     return undefined;
@@ -49,6 +52,17 @@ function giveSize({ node }: PDFPage): void {
   const box = node.context.lookup(node.getInheritableAttribute(MEDIA_BOX));
   const { width, height } = box instanceof PDFArray ? box.asRectangle() : { width: 0, height: 0 };
   if (width === 0 || height === 0) node.set(MEDIA_BOX, node.context.obj([0, 0, ...PageSizes.Letter]));
+}
+
+/** Some programs list branches without pages, and each several times, which others take for a loop. */
+function dropEmptyBranches(tree: PDFPageTree): void {
+  const kids = tree.Kids();
+  for (let index = kids.size() - 1; index >= 0; index -= 1) {
+    const kid = kids.lookup(index);
+    if (!(kid instanceof PDFPageTree)) continue;
+    dropEmptyBranches(kid);
+    if (kid.Kids().size() === 0) kids.remove(index);
+  }
 }
 
 /** Where a stream's length stands elsewhere in the file, the library searches its end instead, and may cut off a byte. */

@@ -151,13 +151,15 @@ describe('merging', () => {
 describe('flattening', () => {
   beforeAll(startEngine);
 
-  it('turns fields and notes into page content', () => {
+  it('turns fields and notes into page content, and leaves links alone', () => {
     const document = new Document(fixture('form.pdf'));
     document.flattenPageAnnotations([1, 2]);
     const saved = document.save();
     expect(faults(saved)).toBe('');
     expect(facts(saved).fields).toEqual([]);
-    expect(unpacked(saved)).not.toContain('/Annots');
+    expect(unpacked(saved).match(/\/Subtype \/(Link|Widget|Text|Stamp)/g)).toEqual(
+      Array.from({ length: 4 }, () => '/Subtype /Link'),
+    );
     expect(text(saved)).toMatch(/Ada Lovelace[^]*green[^]*NoAppearance value[^]*London 2/);
     expect(text(saved)).not.toContain('hidden stamp');
   });

@@ -6,6 +6,8 @@ import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
 import { runEnclosed } from '../conversion/enclosure';
 import { ProgramError } from '../methods/programs';
+import { OBJECT, objectsOf } from '../page-objects';
+import { lib, withDocument } from '../pdfium';
 import { dictIn, names } from './copier';
 import { drawBarredFonts } from './missing-fonts';
 import { replacePlaceholders } from './placeholders';
@@ -27,6 +29,9 @@ const SETTINGS = `%!
 [{intent} << /Type /OutputIntent /S /GTS_PDFA1 /DestOutputProfile {icc} /OutputConditionIdentifier (sRGB) /Info (sRGB) >> /PUT pdfmark
 [{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
 `;
+
+/** How letters are painted: filled, or not at all, as the recognised text of scans. */
+const [FILLED, INVISIBLE] = [0, 3];
 
 /** These bring no font of their own: one consists of others, one of drawings. */
 const WITHOUT_PROGRAM = names('Type0', 'Type3');
@@ -89,6 +94,8 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
     // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
     ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],
     ...['-dDownsampleColorImages=false', '-dDownsampleGrayImages=false', '-dDownsampleMonoImages=false'],
+    // It forgets how close invisible letters stand, unless it may turn outlined ones into drawings.
+    `-dPreserveTrMode=${hasOutlinedText(document)}`,
     ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
     ...[`-sOutputFile=${output}`, settings, input],
   ]);
@@ -97,6 +104,18 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
   const written = await PDFDocument.load(result, { updateMetadata: false });
   return { result, isArchive: archivePartOf(written) !== undefined, barredFonts: fontsLeftOut(written) };
 }
+
+const hasOutlinedText = (document: Buffer): boolean =>
+  withDocument(document, (source) =>
+    Array.from({ length: source.pageCount }, (_, index) => index).some((index) =>
+      source.page(index, (page) =>
+        objectsOf(page).some(
+          ({ type, handle }) =>
+            type === OBJECT.text && ![FILLED, INVISIBLE].includes(lib.FPDFTextObj_GetTextRenderMode(handle)),
+        ),
+      ),
+    ),
+  );
 
 function fontsLeftOut({ context }: PDFDocument): Set<string> {
   const fonts = context.enumerateIndirectObjects().flatMap(([, object]) => {

@@ -18,6 +18,10 @@ export function removeExtras(document: PDFDocument): void {
       ?.asArray()
       .filter((entry) => !isLink(context.lookup(entry)));
     if (others) node.set(name('Annots'), context.obj(others));
+    for (const entry of others ?? []) {
+      const annotation = context.lookup(entry);
+      if (annotation instanceof PDFDict) annotation.delete(name('FS'));
+    }
   }
 }
 

@@ -325,4 +325,17 @@ export const ARCHIVE_CASES: MethodCase[] = [
       assert(before && after && Math.abs(before.at(16, 27)[1] - after.at(16, 27)[1]) < 100);
     },
   },
+  {
+    name: 'the words of a scan stay where they were recognised',
+    method: 'to-pdfa',
+    document: async () => {
+      const document = await PDFDocument.create();
+      const page = document.addPage([400, 300]);
+      page.node.setFontDictionary(name('F'), (await document.embedFont(StandardFonts.Helvetica)).ref);
+      const words = document.context.stream('BT /F 1 Tf 3 Tr -0.1 Tc 16 0 0 16 50 50 Tm (ESCROW INSTRUCTIONS) Tj ET');
+      page.node.addContentStream(document.context.register(words));
+      return Buffer.from(await document.save());
+    },
+    judge: ([file]) => assert.match(unpacked(file?.bytes ?? Buffer.alloc(0)), /-1\.6 Tc/),
+  },
 ];

@@ -1,6 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Dict, Name, PdfString, isName } from '../objects/types';
-import type { Ref } from '../objects/types';
+import type { PdfValue, Ref } from '../objects/types';
 import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
 import { annotationsOf } from '../pages/annotations';
@@ -38,13 +38,16 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
   for (const page of pages) {
     const annotations = file.array(page.dict.get('Annots'));
     if (!annotations) continue;
-    for (const annotation of annotationsOf(file, page)) removed.push(annotation);
+    const isKept = (each: PdfValue): boolean => leadsElsewhere(file.dict(each));
+    removed.push(...annotationsOf(file, page).filter((each) => !isKept(each)));
     for (const each of annotations) {
-      const annotation = file.dict(each);
+      const annotation = isKept(each) ? undefined : file.dict(each);
       const entry = annotation && toShown(file, page, annotation);
       if (entry) shown.push(entry);
     }
-    page.dict.delete('Annots');
+    const kept = annotations.filter(isKept);
+    if (kept.length > 0) page.dict.set('Annots', kept);
+    else page.dict.delete('Annots');
     file.touch(page.ref);
   }
   addPictures(file, shown);
@@ -53,12 +56,14 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
   for (const ref of removed) file.remove(ref);
 }
 
+/** Links and attached files stay, since no drawing can take their place. */
+const leadsElsewhere = (annotation: Dict | undefined): boolean =>
+  isName(annotation?.get('Subtype'), 'Link') || annotation?.has('FS') === true;
+
 function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined {
   const subtype = annotation.get('Subtype');
   const flags = file.number(annotation.get('F')) ?? 0;
-  if (isName(subtype, 'Link') || isName(subtype, 'Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) {
-    return undefined;
-  }
+  if (isName(subtype, 'Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) return undefined;
   const box = hasPictures(file, annotation) ? statedBox(file, annotation) : shapeBox(file, annotation);
   if (!(box[2] > box[0] && box[3] > box[1])) return undefined;
   const complete = isName(subtype, 'Widget') ? completeWidget(file, annotation) : new Dict(annotation);
