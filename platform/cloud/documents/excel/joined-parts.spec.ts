@@ -38,47 +38,8 @@ it.each([
   ).toEqual(expected);
 });
 
-it('puts the line above a table over its columns, of which one may have no name', () => {
-  const [table, ...others] = withoutGaps([
-    part('ITEM | PRICE@200'),
-    part('Chair | of oak | 12', 'Desk | of pine | 40'),
-  ]);
-  expect(table?.rows.map((row) => row.map(({ column, text }) => `${column} ${text}`).join(', '))).toEqual([
-    '0 ITEM, 2 PRICE',
-    '0 Chair, 1 of oak, 2 12',
-    '0 Desk, 1 of pine, 2 40',
-  ]);
-  expect(others).toEqual([]);
-});
-
-/** A cell with all these words, as “text@left”. */
-function inOne(...texts: string[]): SheetCell {
-  const cells = texts.flatMap((text) => part(text).rows.flat());
-  const [first] = cells as [SheetCell, ...SheetCell[]];
-  const text = cells.map((cell) => cell.text).join(' ');
-  return {
-    ...first,
-    x1: Math.max(...cells.map(({ x1 }) => x1)),
-    text,
-    lines: [cells.flatMap(({ lines }) => lines.flat())],
-  };
-}
-
-const PRICES = part('Chair | 12 | 14 | 16', 'Desk | 40 | 42 | 44');
-
-it.each([
-  ['a line above the table', [{ ...part('-'), rows: [[inOne('Item@0', 'Old@100', 'New@200', 'price@222')]] }, PRICES]],
-  [
-    'a cell of its first row',
-    [{ ...PRICES, rows: [[...part('Item').rows.flat(), inOne('Old@100', 'New@200', 'price@222')], ...PRICES.rows] }],
-  ],
-])('parts the names of columns that stand together in %s', (_, parts) => {
-  const [table, ...others] = withoutGaps(parts);
-  expect(table?.rows[0]?.map(({ column, text }) => `${column} ${text}`)).toEqual(['0 Item', '1 Old', '2 New price']);
-  expect(others).toEqual([]);
-});
-
-it('leaves a sentence above a table whole', () => {
-  const sentence = { ...part('-'), rows: [[inOne('All@0', 'prices@22', 'in@44', 'pounds@66', 'and@88', 'pence@110')]] };
-  expect(withoutGaps([sentence, PRICES])).toHaveLength(2);
+it('joins rows of one table that stand a little apart, unless they have a head of their own', () => {
+  const rest = part('Lamp | 7', 'Sofa | 90');
+  expect(withoutGaps([FIRST, rest])).toMatchObject([{ rows: [...FIRST.rows, ...rest.rows] }]);
+  expect(withoutGaps([FIRST, part('PLACE | WEIGHT', 'Hall | 7')])).toHaveLength(2);
 });

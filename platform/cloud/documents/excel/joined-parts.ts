@@ -1,12 +1,10 @@
 import { around, overlapAcross } from '../reading/area';
 import type { Area } from '../reading/area';
-import { isApart, namesIn, placeOf } from './column-names';
 import type { Part } from './parts';
-import { isPlain } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 
-/** In points: between the rows of a table at most, and between the two lines of a head. */
-const [NEAR, SNUG] = [30, 2];
+/** In points: between the rows of a table at most. */
+const NEAR = 30;
 /** In rows: how far back the columns of a table are looked at. */
 const LOOK_BACK = 99;
 
@@ -30,28 +28,16 @@ export function joinedParts(before: readonly Part[], last: readonly Part[], next
   ];
 }
 
-/** Rows of one table may stand a little apart, and above them the line that names its columns. */
+/** Rows of one table may stand a little apart. */
 export const withoutGaps = (parts: readonly Part[]): Part[] =>
-  parts.map(withNames).reduce<Part[]>((all, part) => {
+  parts.reduce<Part[]>((all, part) => {
     const last = all.at(-1);
     const isNear = last && part.columns.length > 1 && part.y0 - last.y1 < NEAR;
-    const isRest = last && last.columns.length > 1 && hasColumnsOf(last, part) && !hasHead(part);
-    const above = isNear && (headOf(part, last) ?? (isRest ? last.rows : undefined));
-    return above ? [...all.slice(0, -1), { ...part, y0: last.y0, rows: [...above, ...part.rows] }] : [...all, part];
+    const isRest = isNear && last.columns.length > 1 && hasColumnsOf(last, part) && !hasHead(part);
+    return isRest
+      ? [...all.slice(0, -1), { ...part, y0: last.y0, rows: [...last.rows, ...part.rows] }]
+      : [...all, part];
   }, []);
-
-/** Its first row may name several columns in one cell. */
-function withNames(table: Part): Part {
-  const [head = [], ...rows] = table.rows;
-  if (table.columns.length < 2 || rows.length === 0) return table;
-  const areas = areasOf({ ...table, rows });
-  const cells = head.filter(({ text }) => text).flatMap((cell) => namesIn(cell, areas));
-  const isFree = ({ column }: SheetCell): boolean =>
-    !cells.some((cell) => column >= cell.column && column < cell.column + cell.columns);
-  const isNew = cells.length > head.filter(({ text }) => text).length && isApart(cells);
-  const own = [...cells, ...head.filter((cell) => !cell.text && isFree(cell))].sort((a, b) => a.column - b.column);
-  return isNew && isApart(own) ? { ...table, rows: [own, ...rows] } : table;
-}
 
 const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
 const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
@@ -74,14 +60,6 @@ function hasColumnsOf(table: Part, rest: Part): boolean {
     return !above || column.x1 < column.x0 || above.x1 < above.x0 || overlapAcross(above, column) > 0;
   };
   return table.columns.length === rest.columns.length && areasOf(rest).every(isBelow);
-}
-
-/** A line above a table, each text in the column that it stands over: not all may have a name. */
-function headOf(table: Part, { y1, rows: [row = [], ...others] }: Part): SheetCell[][] | undefined {
-  const areas = areasOf(table);
-  const cells = row.flatMap((cell) => namesIn(cell, areas)).map((cell) => ({ ...cell, ...placeOf(cell, areas) }));
-  const isHead = others.length === 0 && cells.length > 1 && isApart(cells) && row.every(isPlain);
-  return isHead && (!hasHead(table) || (isBold(row) && table.y0 - y1 < SNUG)) ? [cells] : undefined;
 }
 
 /** Whether it begins with names of its columns. */

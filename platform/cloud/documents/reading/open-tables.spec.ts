@@ -93,6 +93,33 @@ it('gives totals a column of their own behind the amounts that they sum up', () 
   expect(textsOf(linesOf(amountsAt(100, [200, 260], rows)))).toEqual([rows]);
 });
 
+it('puts amounts below their own names, which stand at the other side of the columns', () => {
+  const names = ['Text', 'Debit', 'Credit', 'Balance'];
+  const rows = ['12.50', '', '31.00', '', '8.25', ''].map((debit, row) => [
+    `Entry ${row}`,
+    ...[debit, debit ? '' : `4${row}.75`, `1,0${row}0.00`],
+  ]);
+  const words = [...rowsAt(100, [50, 150, 205, 270], [names]), ...amountsAt(114, [200, 260, 330], rows)];
+  expect(textsOf(linesOf(words))).toEqual([[names, ...rows]]);
+});
+
+it('keeps names with their columns that are longer than these', () => {
+  const names = ['Article', 'Number sold', 'Number returned'];
+  const rows = Array.from({ length: 40 }, (_, row) => [`Number ${row + 10}`, `${(row % 7) + 1}`, `${(row % 5) + 2}`]);
+  const words = [...amountsAt(100, [220, 320], [names]), ...amountsAt(114, [220, 320], rows)];
+  expect(textsOf(linesOf(words))).toEqual([[names, ...rows]]);
+});
+
+it('parts names that stand close to each other, but no sentence above a table', () => {
+  const rows = Array.from({ length: 6 }, (_, row) => [`Course ${row}`, `${row + 10}`, `${row + 20}`, `${row + 30}`]);
+  const table = amountsAt(114, [200, 220, 240], rows);
+  const names = ['Name', 'Mon', 'Tue', 'Wed'];
+  expect(textsOf(linesOf([...rowsAt(100, [50, 185, 205, 225], [names]), ...table]))).toEqual([[names, ...rows]]);
+  const sentence = 'Three of all these courses are full'.split(' ');
+  const starts = sentence.map((_, at) => 50 + [...sentence.slice(0, at), ''].join(' ').length * 5);
+  expect(textsOf(linesOf([...rowsAt(100, starts, [sentence]), ...table]))[0]).toEqual([[sentence.join(' ')]]);
+});
+
 it('parts tables below each other that have other columns', () => {
   const facts = ['Oakwood School', '12 Mill Lane', 'Salem'].map((text, row) => [text, `Number ${row}${row}1`]);
   const rows = ['Paper', 'Pencils', 'Glue', 'Ink'].map((text, row) => [text, `${row + 3}`, '12.00', `${row * 12}.50`]);

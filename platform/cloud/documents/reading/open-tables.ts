@@ -65,7 +65,9 @@ function edgeBefore(index: number, columns: readonly Area[], rows: Rows, grounds
     return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
   });
   if (gaps.length === 0) gaps.push({ from: columns[index - 1]?.x1 ?? x0, to: x0 });
-  const [from, to] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
+  const [from, end] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
+  // A name above the column may begin further left than all that has something beside it.
+  const to = x0 > from ? x0 : end;
   const ground = grounds.find((each) => each.x0 > from && each.x0 < to);
   // A text may go on beyond the end of its cell, but neither it nor its bullet begins before.
   const at = ground?.x0 ?? (from < to ? (from + to) / 2 : x0 - 2 * CELLS.padding);

@@ -8,7 +8,7 @@ import type { Line, Word } from './lines';
 import { goesOn } from './steps';
 import { besideEachOther, columnOf } from './table-rows';
 import type { Rows } from './table-rows';
-import { SIDES } from './tolerances';
+import { SIDES, TABLES, WHITE } from './tolerances';
 
 /** Lines below each other that agree on where columns are, or a single one. */
 export interface Stretch {
@@ -16,6 +16,9 @@ export interface Stretch {
   /** Their words by row and column. */
   cells: Rows;
 }
+
+/** Rows with the names of columns. */
+const MOST_NAMES = 4;
 
 /** Parts lines so that those which stay together agree best on the sides of their columns, however narrow the white is. */
 export function stretchesOf(lines: readonly Line[]): Stretch[] {
@@ -66,48 +69,86 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
     }
     best.push(found);
   });
+  const texts = rows.map((row) => row.flatMap(({ words }) => textsOf(words)));
   const stretches: Stretch[] = [];
   for (let end = rows.length; end > 0;) {
     const { from, sides } = best[end] ?? { from: 0, sides: [] };
     const places = sides.map((side) => x0 + (side.from + side.to) / 2);
-    const cells = rows
-      .slice(from, end)
-      .map((row) => columnsOf(row.map(({ words }) => cellsOf(textsOf(words), places))).map((cell) => cell.flat()));
-    stretches.unshift({ lines: rows.slice(from, end).flat(), cells: withoutLoose(cells) });
-    end = from;
+    const amounts = texts.slice(from, end).flatMap((own) => own.filter((text) => text.every(isFigure)));
+    const ends = new Set(amounts.map((text) => Math.round(around(text).x1)));
+    const before = best[from];
+    /** The cells of a row that names columns: names may be longer than these, and stand close to each other. */
+    const namesAt = (at: number): Word[][] | undefined => {
+      const names = (rows[at] ?? []).flatMap(namesIn);
+      const cells = cellsOf(names, places);
+      const isApart = cells.filter(({ length }) => length > 0).length === names.length && names.length > 1;
+      const isTitle = texts[at]?.length === 1 && 2 * names.length < cells.length;
+      return isApart && !isTitle && names.every(({ length }) => length <= TABLES.mostWords) ? cells : undefined;
+    };
+    const isNamed = (at: number): boolean => {
+      const [above, below] = [rows[at - 1]?.at(-1), rows[at]?.[0]];
+      if (!above || !below || distanceOf(below, above) >= 1 || goesOn(above, below, x1)) return false;
+      return !!namesAt(at - 1) && !(before?.sides.length && above.words.some(isFigure));
+    };
+    let start = from;
+    if (sides.length > 0 && (!before?.sides.length || from - before.from <= MOST_NAMES))
+      while (from - start < MOST_NAMES && isNamed(start)) start -= 1;
+    const cells = texts.slice(start, end).map((own, index) => {
+      const at = start + index;
+      const isHead = at < from || (at === from && own.length < places.length);
+      return (isHead && namesAt(at)) || cellsOf(own, places, ends);
+    });
+    stretches.unshift({ lines: rows.slice(start, end).flat(), cells: withoutLoose(cells) });
+    end = start;
   }
   return stretches;
 }
 
-/** Each text belongs to the column that it begins in, and an amount, which may reach out to the left, to that of its middle. */
-function cellsOf(texts: readonly Word[][], sides: readonly number[]): Word[][] {
+/** Parted by any white that is wider than a blank or, where blanks are written, by the lack of one. */
+function namesIn({ words }: Line): Word[][] {
+  const isWritten = words.some(({ isSpaced }) => isSpaced);
+  return runsOf(
+    words,
+    (word, last) => word.x0 - last.x1 < WHITE.least * word.size && (!isWritten || !!word.isSpaced || !!word.isJoined),
+  );
+}
+
+/**
+ * Each text belongs to the column that it begins in, and what ends where amounts do, which may reach out to the left, to that
+ * of its middle; so does all where it isn't known where amounts end.
+ */
+function cellsOf(texts: readonly Word[][], sides: readonly number[], ends?: ReadonlySet<number>): Word[][] {
   const row: Word[][] = [[], ...sides.map(() => [])];
+  const columnAt = (at: number): number => sides.filter((side) => side < at).length;
   for (const text of texts) {
     const { x0, x1 } = around(text);
-    const at = text.every(isFigure) ? (x0 + x1) / 2 : x0 + 1;
-    row[sides.filter((side) => side < at).length]?.push(...text);
+    const [first, middle] = [columnAt(x0 + 1), columnAt((x0 + x1) / 2)];
+    const isAmount = !ends || text.every(isFigure) || (ends.has(Math.round(x1)) && row[first]?.length === 0);
+    row[isAmount && columnAt(x1) < first + 2 ? middle : first]?.push(...text);
   }
   return row;
 }
 
-/** The cells of each column. */
-const columnsOf = (rows: Rows): Rows => (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? []));
-
-/** Columns whose texts never stand beside each other are one, unless both hold amounts: single ones, and their totals. */
+/**
+ * Columns whose texts never stand beside each other are one, unless both hold amounts: single ones, and their totals. As many
+ * pairs become one as can, and of these the closest: a name at the left of its column may stand closer to the amounts before it.
+ */
 function withoutLoose(rows: Rows): Rows {
-  const [first] = (rows[0] ?? [])
-    .slice(1)
-    .flatMap((_, column) => {
-      const isLoose = rows.every((row) => !row[column]?.length || !row[column + 1]?.length);
-      const [words, next] = [columnOf(rows, column), columnOf(rows, column + 1)];
-      const white = around(next).x0 - around(words).x1;
-      const areAmounts = white > 0 && [...words, ...next].every(isFigure);
-      return isLoose && !areAmounts ? [{ column, white }] : [];
-    })
-    .sort((a, b) => a.white - b.white);
-  if (!first) return rows;
-  const { column } = first;
-  return withoutLoose(
-    rows.map((row) => [...row.slice(0, column), row.slice(column, column + 2).flat(), ...row.slice(column + 2)]),
-  );
+  const columns = (rows[0] ?? []).map((_, column) => columnOf(rows, column));
+  const best = [{ pairs: 0, white: 0, starts: [] as number[] }];
+  columns.forEach((words, column) => {
+    const [before, last, others = []] = [best[column - 1], best[column], columns[column - 1]];
+    const alone = { pairs: 0, white: 0, ...last, starts: [...(last?.starts ?? []), column] };
+    const white = around(words).x0 - around(others).x1;
+    const isLoose =
+      !rows.some((row) => row[column - 1]?.length && row[column]?.length) &&
+      !(white > 0 && [...words, ...others].every(isFigure));
+    const pair = before &&
+      isLoose && { pairs: before.pairs + 1, white: before.white + white, starts: [...before.starts, column - 1] };
+    const isBetter = pair && (pair.pairs > alone.pairs || (pair.pairs === alone.pairs && pair.white < alone.white));
+    best.push(isBetter ? pair : alone);
+  });
+  const { pairs, starts } = best.at(-1) ?? { pairs: 0, starts: [] };
+  if (pairs === 0) return rows;
+  return withoutLoose(rows.map((row) => starts.map((start, at) => row.slice(start, starts[at + 1]).flat())));
 }
