@@ -55,6 +55,7 @@ export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly strin
 /** The names of the documents that only have a result in the merged one. */
 export function mergedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
   const documents = readDocuments(digest, sourceFiles.length);
+  if (!documents.hasSharedResult) return [];
   return sourceFiles
     .filter((_, index) => isFinished(documents, index) && !documents.completions.has(index))
     .map(getFileName);
