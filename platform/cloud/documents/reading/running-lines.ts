@@ -80,8 +80,12 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
 function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rule[] {
   const { y0, y1 } = around(lines);
   const room = NEAR * Math.max(...lines.map(heightOf));
+  // A line above notes belongs to them.
+  const others = page?.words.filter((word) => !lines.some(({ words }) => words.includes(word))) ?? [];
+  const isBeside = (at: number): boolean =>
+    !others.some((word) => (word.y0 > at - 1 && word.y1 < y0 + 1) || (word.y0 > y1 - 1 && word.y1 < at + 1));
   return (page?.across ?? []).filter(
-    ({ from, to, at }) => to - from > LINES.shortest && at > y0 - room && at < y1 + room,
+    ({ from, to, at }) => to - from > LINES.shortest && at > y0 - room && at < y1 + room && isBeside(at),
   );
 }
 
