@@ -9,7 +9,7 @@ import { ProgramError } from '../methods/programs';
 import { OBJECT, objectsOf } from '../page-objects';
 import { lib, withDocument } from '../pdfium';
 import { dictIn, names } from './copier';
-import { drawBarredFonts } from './missing-fonts';
+import { INVISIBLE, drawBarredFonts } from './missing-fonts';
 import { replacePlaceholders } from './placeholders';
 import { archivePartOf } from './properties';
 import { PROGRAMS } from './usual-fonts';
@@ -30,8 +30,8 @@ const SETTINGS = `%!
 [{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
 `;
 
-/** How letters are painted: filled, or not at all, as the recognised text of scans. */
-const [FILLED, INVISIBLE] = [0, 3];
+/** How most letters are painted. */
+const FILLED = 0;
 
 /** These bring no font of their own: one consists of others, one of drawings. */
 const WITHOUT_PROGRAM = names('Type0', 'Type3');
@@ -87,6 +87,7 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
   const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
     join(tmpdir(), name),
   ) as [string, string, string];
+  const paintings = paintingsOf(document);
   await writeFile(settings, SETTINGS);
   await writeFile(input, document);
   await runEnclosed('gs', [
@@ -94,8 +95,10 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
     // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
     ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],
     ...['-dDownsampleColorImages=false', '-dDownsampleGrayImages=false', '-dDownsampleMonoImages=false'],
-    // It forgets how close invisible letters stand, unless it may turn outlined ones into drawings.
-    `-dPreserveTrMode=${hasOutlinedText(document)}`,
+    // It writes a font for each word of a scan; without any, the words come back later. Beside others, it forgets how
+    // close their letters stand, unless it may draw outlined ones.
+    ...(paintings.join() === String(INVISIBLE) ? ['-dFILTERTEXT'] : []),
+    `-dPreserveTrMode=${paintings.some((mode) => mode !== INVISIBLE && mode !== FILLED)}`,
     ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
     ...[`-sOutputFile=${output}`, settings, input],
   ]);
@@ -105,17 +108,19 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
   return { result, isArchive: archivePartOf(written) !== undefined, barredFonts: fontsLeftOut(written) };
 }
 
-const hasOutlinedText = (document: Buffer): boolean =>
-  withDocument(document, (source) =>
-    Array.from({ length: source.pageCount }, (_, index) => index).some((index) =>
-      source.page(index, (page) =>
-        objectsOf(page).some(
-          ({ type, handle }) =>
-            type === OBJECT.text && ![FILLED, INVISIBLE].includes(lib.FPDFTextObj_GetTextRenderMode(handle)),
-        ),
-      ),
-    ),
-  );
+/** In which ways the document's letters are painted. */
+function paintingsOf(document: Buffer): number[] {
+  const found = new Set<number>();
+  withDocument(document, (source) => {
+    for (let index = 0; index < source.pageCount; index += 1) {
+      source.page(index, (page) => {
+        for (const { type, handle } of objectsOf(page))
+          if (type === OBJECT.text) found.add(lib.FPDFTextObj_GetTextRenderMode(handle));
+      });
+    }
+  });
+  return [...found];
+}
 
 function fontsLeftOut({ context }: PDFDocument): Set<string> {
   const fonts = context.enumerateIndirectObjects().flatMap(([, object]) => {

@@ -1,5 +1,6 @@
-import { withDocument } from '../pdfium';
+import { lib, withDocument } from '../pdfium';
 import type { Box, PdfPage, Picture } from '../pdfium';
+import { INVISIBLE } from './missing-fonts';
 
 const DPI = 72;
 /** Gray of paper, and of the darkest dot that may still be paper. */
@@ -23,12 +24,16 @@ export const pagesWithLostLetters = (before: Uint8Array, after: Uint8Array): num
 
 const draw = (page: PdfPage): Picture => page.render(DPI, { gray: true });
 
-/** In dots from the upper left corner; the pages aren't turned. */
+/** What a person sees, in dots from the upper left corner; the pages aren't turned. */
 function lettersOn(page: PdfPage): Box[] {
   const [left, , , top] = page.box;
+  const letters = page.characters().filter(({ text }) => text.trim());
   return page
-    .characters()
-    .filter(({ text }) => text.trim())
+    .withText((text) =>
+      letters.filter(
+        ({ index }) => lib.FPDFTextObj_GetTextRenderMode(lib.FPDFText_GetTextObject(text, index)) !== INVISIBLE,
+      ),
+    )
     .map(({ ink: [x0, y0, x1, y1] }) => [x0 - left, top - y1, x1 - left, top - y0]);
 }
 

@@ -9,7 +9,7 @@ export const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\
 /** Stands before the name of a font of which the document brings only the letters that it shows. */
 const PART_OF_FONT = /^[A-Z]{6}\+/;
 /** How a letter is drawn that only programs find, such as recognised text. */
-const INVISIBLE = 3;
+export const INVISIBLE = 3;
 
 /**
  * Where a document doesn't bring its own font for Japanese, say, Ghostscript puts other letters in the place of these: a

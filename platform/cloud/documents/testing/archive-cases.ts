@@ -326,13 +326,15 @@ export const ARCHIVE_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'the words of a scan stay where they were recognised',
+    name: 'invisible words stay where they were recognised, also beside others',
     method: 'to-pdfa',
     document: async () => {
       const document = await PDFDocument.create();
       const page = document.addPage([400, 300]);
       page.node.setFontDictionary(name('F'), (await document.embedFont(StandardFonts.Helvetica)).ref);
-      const words = document.context.stream('BT /F 1 Tf 3 Tr -0.1 Tc 16 0 0 16 50 50 Tm (ESCROW INSTRUCTIONS) Tj ET');
+      const words = document.context.stream(
+        'BT /F 20 Tf 50 90 Td (Seen) Tj /F 1 Tf 3 Tr -0.1 Tc 16 0 0 16 50 50 Tm (ESCROW INSTRUCTIONS) Tj ET',
+      );
       page.node.addContentStream(document.context.register(words));
       return Buffer.from(await document.save());
     },
