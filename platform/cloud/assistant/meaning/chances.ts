@@ -9,7 +9,9 @@ export const chanceBy = (evidence: number): number => 1 / (1 + Math.exp(-evidenc
 const USUAL = [5, 1.25] as const;
 /** How many examples it takes to believe something else. */
 const TRUST = [0.2, 1.25] as const;
-const STEPS = 12;
+const STEPS = 20;
+/** How far a step may go, since it is right only nearby. */
+const MOST = 2;
 /** Smaller steps change no chance that matters. */
 const LEAST = 0.01;
 
@@ -33,8 +35,10 @@ export function curveOf(examples: readonly (readonly [score: number, was: number
     }
     const area = slopes * starts - both ** 2;
     const [steeper, higher] = [(both * byStart - starts * bySlope) / area, (both * bySlope - slopes * byStart) / area];
-    [slope, start] = [slope + steeper, start + higher];
-    if (Math.abs(steeper) + Math.abs(higher) < LEAST) break;
+    const length = Math.abs(steeper) + Math.abs(higher);
+    const share = Math.min(1, MOST / length);
+    [slope, start] = [slope + share * steeper, start + share * higher];
+    if (length < LEAST) break;
   }
   return [slope, start];
 }
