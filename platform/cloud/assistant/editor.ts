@@ -2,10 +2,9 @@ import { LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
-import type { Chosen } from './meaning/choices';
 import type { Found } from './meaning/places';
-import { choiceIn, valuesFor } from './meaning/reader';
-import { chanceOf, chanceToStay, stepsTo } from './message';
+import { valuesFor } from './meaning/reader';
+import { chanceOf, chanceToStay, choiceOf, stepsTo } from './message';
 import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
@@ -172,20 +171,13 @@ export class Editor {
       if (kind === 'language' && value === '') told.push(notes.OTHER_LANGUAGE);
       if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
     }
-    const choice = row.chooses ? this.#choose(`${row.id} ${row.chooses}`) : { value: '', chance: 1 };
+    const choice = row.chooses ? choiceOf(message, `${row.id} ${row.chooses}`) : { value: '', chance: 1 };
     if (row.id === 'rotate-pdf' && choice.chance < SURE && !this.#stands(row.id)) this.question ??= questions.WHICH_WAY;
     return {
       ...values,
       ...(row.chooses && choice.value && choice.chance > LIKELY && { [row.chooses]: choice.value }),
       ...(row.id === 'protect-pdf' && this.#rights()),
     };
-  }
-
-  /** The value of a setting that people choose in many words: which way pages are turned. */
-  #choose(setting: string): Chosen {
-    const { picked, text, standing } = this.message;
-    const label = picked.find((each) => each.startsWith(`${setting}=`));
-    return label ? { value: label.slice(setting.length + 1), chance: 1 } : choiceIn(setting, text, standing);
   }
 
   /** What others may still do with the documents. */
@@ -198,7 +190,7 @@ export class Editor {
   /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
   #hide(): void {
     const { draft, told } = this;
-    const { value: finder, chance } = this.#choose(`${REDACT} finder`);
+    const { value: finder, chance } = choiceOf(this.message, `${REDACT} finder`);
     // "Redact them"
     const isVague = chance < LIKELY || (chance < SURE && dataIn(this.message.text).length === 0 && finder === DATA);
     if (isVague && !FINDERS.some(this.#stands)) {

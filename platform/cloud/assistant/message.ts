@@ -22,6 +22,21 @@ export const chanceOf = ({ readings }: Pick<Message, 'readings'>, label: string)
 export const chanceToStay = (message: Pick<Message, 'readings'>, id: string): number =>
   Math.max(chanceOf(message, `add ${id}`), chanceOf(message, `change ${id}`));
 
+/** Which of its few values a setting gets, such as "rotate-pdf amount": at most one is meant, and "" stands for none. */
+export function choiceOf(
+  { readings }: Pick<Message, 'readings'>,
+  setting: string,
+): { readonly value: string; readonly chance: number } {
+  const own = [...readings].filter(([label]) => label.startsWith(`${setting}=`));
+  const options = ['', ...own.map(([label]) => label)].map((only) => ({
+    value: only.slice(setting.length + 1),
+    chance: own.reduce((all, [label, chance]) => all * (label === only ? chance : 1 - chance), 1),
+  }));
+  const sum = options.reduce((all, { chance }) => all + chance, 0);
+  const { value, chance } = options.reduce((best, each) => (each.chance > best.chance ? each : best));
+  return { value, chance: chance / (sum || 1) };
+}
+
 /** Whoever may want something hidden is asked. */
 const leastFor = (deed: Deed, id: string): number => (deed === 'add' && id === 'redact-pdf' ? DOUBTFUL : LIKELY);
 

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { deserialize } from 'node:v8';
 import type { Curve } from './chances';
-import type { ChoiceLearned } from './choices';
 import type { WordCounts } from './everyday';
 import type { FewWeights } from './learner';
 import type { NetLearned } from './net';
@@ -16,7 +15,6 @@ export interface Knowledge {
     readonly vocabulary: ReadonlyMap<string, readonly [at: number, weight: number]>;
   };
   readonly net: NetLearned;
-  readonly choices: ReadonlyMap<string, ChoiceLearned>;
   readonly places: ReadonlyMap<string, number>;
 }
 

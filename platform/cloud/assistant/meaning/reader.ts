@@ -1,8 +1,6 @@
 import { wordsIn } from '../reading/words';
 import { rowOf } from '../steps';
 import { chanceBy, evidenceAt } from './chances';
-import { Choices } from './choices';
-import type { Chosen } from './choices';
 import { knowWords } from './everyday';
 import { loadKnowledge } from './knowledge';
 import type { Knowledge } from './knowledge';
@@ -11,7 +9,7 @@ import { Net } from './net';
 import { Places } from './places';
 import type { Found } from './places';
 import { isDeed, sideOf } from './sides';
-import { NAME, idsIn, slotsOf } from './standing';
+import { NAME, signsIn, slotsOf } from './standing';
 import type { Standing } from './standing';
 import { Vocabulary } from './vocabulary';
 
@@ -22,7 +20,6 @@ interface Reader {
   readonly labels: Knowledge['labels'];
   readonly vocabulary: Vocabulary;
   readonly net: Net;
-  readonly choices: ReadonlyMap<string, Choices>;
   readonly places: Places;
 }
 
@@ -31,13 +28,12 @@ let loaded: Reader | undefined;
 
 /** Everything that tells a meaning needs this first. */
 export const prepare = (): Promise<void> =>
-  (loading ??= loadKnowledge().then(({ words, labels, net, choices, places }) => {
+  (loading ??= loadKnowledge().then(({ words, labels, net, places }) => {
     knowWords(words);
     loaded = {
       labels,
       vocabulary: new Vocabulary(labels.vocabulary),
       net: new Net(net),
-      choices: new Map([...choices].map(([setting, { values, weights }]) => [setting, new Choices(values, weights)])),
       places: new Places(places),
     };
   }));
@@ -53,13 +49,13 @@ const MOST = 200;
 /** The linear reader and the net make different mistakes, so both count the same. */
 export function read(text: string, standing: Standing): Readings {
   const { labels, vocabulary, net } = ready();
-  const ids = idsIn(standing);
-  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing: ids }), labels);
+  const signs = signsIn(standing);
+  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing: signs }), labels);
   const seen = net.read(wordsIn(text).slice(0, MOST), standing).labels;
   return new Map(
     labels.names.flatMap((name, label): [string, number][] => {
       const curve = labels.curves[label];
-      if (!curve || (isDeed(name) && sideOf(name)([], ids) === 0)) return [];
+      if (!curve || (isDeed(name) && sideOf(name)([], signs) === 0)) return [];
       const own = evidenceAt(scores[label] ?? 0, curve);
       // The net has yet to learn what only newer examples say.
       const other = seen.get(name);
@@ -83,9 +79,3 @@ export function valuesFor(
 /** What the workflow shall be called. */
 export const nameIn = (text: string): string | undefined =>
   ready().places.read({ text, words: wordsIn(text), standing: {} }, [NAME]).found[0]?.values[0];
-
-/** The value that a text chooses for a setting, such as "rotate-pdf amount". */
-export const choiceIn = (setting: string, text: string, standing: Standing): Chosen =>
-  ready()
-    .choices.get(setting)
-    ?.read({ text, words: wordsIn(text), standing }) ?? { value: '', chance: 1 };

@@ -1,15 +1,13 @@
 import { FINDERS, STEP_ROWS } from '../steps';
 import { wordsIn } from '../reading/words';
 import { curveOf } from './chances';
-import { Choices } from './choices';
-import type { ChoiceLearned } from './choices';
 import { countWords, knowWords } from './everyday';
 import type { Knowledge } from './knowledge';
 import { learn } from './learner';
 import { Places } from './places';
 import type { Said } from './places';
 import { sideOf } from './sides';
-import { NAME, idsIn, slotsOf, standingIn } from './standing';
+import { NAME, signsIn, slotsOf, standingIn } from './standing';
 import { Vocabulary } from './vocabulary';
 
 /** What somebody typed who had these steps, and what it came to. */
@@ -24,8 +22,6 @@ export interface Example {
 
 type Lesson = Example & { readonly own: Said };
 
-/** "Rotate-pdf amount=90": one of few values. */
-const CHOICE = /^((\S+-\S+) \w+)=/;
 const NAMED = ['name', 'results-folder'];
 
 /** Whether an example wants a step to be there. What is searched for belongs to Redact. */
@@ -44,15 +40,11 @@ export function teach(examples: readonly Example[]): Omit<Knowledge, 'net'> {
     ...example,
     own: { text: example.said, words: wordsIn(example.said), standing: standingIn(example.before) },
   }));
-  return { words, labels: teachLabels(lessons), choices: teachChoices(lessons), places: teachPlaces(lessons) };
+  return { words, labels: teachLabels(lessons), places: teachPlaces(lessons) };
 }
 
 function teachLabels(lessons: readonly Lesson[]): Knowledge['labels'] {
-  const rows = lessons.map(({ said, own: { standing }, means }) => ({
-    said,
-    standing: idsIn(standing),
-    own: means.filter((label) => !CHOICE.test(label)),
-  }));
+  const rows = lessons.map(({ said, own: { standing }, means }) => ({ said, standing: signsIn(standing), own: means }));
   const vocabulary = Vocabulary.of(rows);
   const names = [...new Set(rows.flatMap(({ own }) => own))];
   const sidesOf = names.map(sideOf);
@@ -68,27 +60,6 @@ function teachLabels(lessons: readonly Lesson[]): Knowledge['labels'] {
     ),
   );
   return { names, curves, vocabulary: vocabulary.known, ...weights };
-}
-
-/** For each setting that people choose in many words, which value is meant. */
-function teachChoices(lessons: readonly Lesson[]): ReadonlyMap<string, ChoiceLearned> {
-  const settings = new Map(
-    lessons.flatMap(({ means }) =>
-      means.flatMap((label) => {
-        const [, setting = '', id = ''] = CHOICE.exec(label) ?? [];
-        return setting ? [[setting, id] as const] : [];
-      }),
-    ),
-  );
-  return new Map(
-    [...settings].map(([setting, id]) => {
-      const examples = lessons.flatMap((lesson) => {
-        const label = lesson.means.find((each) => each.startsWith(`${setting}=`)) ?? '';
-        return isWanted(lesson, id) ? [[lesson.own, label.slice(setting.length + 1)] as const] : [];
-      });
-      return [setting, new Choices([...new Set(examples.map(([, value]) => value))]).learn(examples)];
-    }),
-  );
 }
 
 function teachPlaces(lessons: readonly Lesson[]): ReadonlyMap<string, number> {
