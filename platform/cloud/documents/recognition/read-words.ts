@@ -41,6 +41,8 @@ const [BENT, LEAST_STEPS] = [0.1, 3];
 /** Fewer dots are a part of the sentence. */
 const LEAST_DOTS = 5;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
+/** Words that are upside down are less certain, of 100. */
+const SURE_OF_TURN = 70;
 /** How Tesseract's documents place a word. */
 const PLACED = /(\S+) (\S+) \S+ \S+ \S+ \S+ Tm/g;
 
@@ -71,11 +73,16 @@ export async function readWords(
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
   let page = await runTesseract([picture], dpi, model, 'columns');
-  const turns = await turnsOf(page.document, page.words.flat());
-  const upright = turns === 0 ? scan : await flatPicture(imageOf(scan).rotate(turns * 90));
-  if (turns !== 0) {
-    ({ picture, lines } = cleanPicture(upright));
-    page = await runTesseract([picture], dpi, model, 'upright columns');
+  let turns = await turnsOf(page.document, page.words.flat());
+  let upright = scan;
+  // Which way up lines stand that run down the page, Tesseract often mistakes: doubtful words are read the other way too.
+  for (const other of turns === 0 ? [] : [turns, (turns + 2) % 4]) {
+    if (other !== turns && certaintyOf(page.words.flat()) > SURE_OF_TURN) break;
+    const turned = await flatPicture(imageOf(scan).rotate(other * 90));
+    const clean = cleanPicture(turned);
+    const again = await runTesseract([clean.picture], dpi, model, 'upright columns');
+    if (other !== turns && certaintyOf(again.words.flat()) <= certaintyOf(page.words.flat())) break;
+    [turns, upright, page, { picture, lines }] = [other, turned, again, clean];
   }
   const read = page.words.flat().filter(isLevel);
   const spots = spotsIn(picture, INK);
@@ -264,6 +271,8 @@ const withDots = (words: readonly Word[]): Word[] =>
   words.some(({ text, confidence }) => /[şğİ]/.test(text) && confidence > SURE_OF_SIGN)
     ? [...words]
     : words.map((word) => ({ ...word, text: word.text.replaceAll('ı', 'i') }));
+
+const certaintyOf = (words: readonly Word[]): number => median(words.map(({ confidence }) => confidence));
 
 /**
  * By how many quarters, clockwise, the picture has to be turned for most of its lines to stand upright. Tesseract takes
