@@ -80,9 +80,11 @@ function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Ans
 
 function answerLog(log: Outcome, outcomes: readonly Outcome[], request: AssistantRequest): Answer {
   const asked = lastWish(request);
-  const { text, fix } = explainRun(asked, log.value);
+  const { text, fix, isFine } = explainRun(asked, log.value);
+  // Where nothing went wrong, the answer that came with the call is all.
+  const isTold = isFine && textOf(request.messages.at(-2)) !== '';
   const others = outcomes.filter((outcome) => outcome !== log && outcome.tool !== 'get_workflow_state');
-  const said = [...(others.length > 0 ? [summaryOf(others, request)] : []), text].join('\n\n');
+  const said = [others.length > 0 ? summaryOf(others, request) : '', isTold ? '' : text].filter(Boolean).join('\n\n');
   // Beside a run in its history, the application offers the fix itself.
   const mayFix = request.currentWorkflow.steps.length > 0 && !HANDED_OVER.test(asked);
   return fix && mayFix ? ask(fix, request, said) : say(said);
@@ -113,5 +115,5 @@ function use(calls: readonly Call[], text: string): Answer {
 }
 
 function say(text: string): Answer {
-  return { stopReason: 'end_turn', content: [{ type: 'text', text }] };
+  return { stopReason: 'end_turn', content: text ? [{ type: 'text', text }] : [] };
 }

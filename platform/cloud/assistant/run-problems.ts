@@ -60,6 +60,8 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
 
 interface Explanation {
   readonly text: string;
+  /** All went through, or nothing has run. */
+  readonly isFine: boolean;
   readonly fix?: QuestionRow | undefined;
 }
 
@@ -78,7 +80,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   const events = recordsIn(log.events);
   const all = [...toldProblems(asked), ...loggedProblems(log)];
   if (events.length + all.length === 0)
-    return { text: log.log === undefined ? NO_EVENTS : 'Its log shows no problem.' };
+    return { text: log.log === undefined ? NO_EVENTS : 'Its log shows no problem.', isFine: true };
   const wentThrough = events.flatMap(({ success, fileName }) => (success === true ? String(fileName) : []));
   // "What about the lease.pdf?"
   const named = [...wentThrough, ...all.map(({ whose }) => whose)].filter((name) => name && asked.includes(name));
@@ -91,9 +93,11 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
       const [, line = message, fix] = PROBLEMS.find(([says]) => says.test(message)) ?? [];
       return { line, fix, whose };
     });
-  const now = events.findLast(({ stepName }) => stepName !== undefined);
+  const now = events.some(({ type }) => type === 'runCompleted')
+    ? undefined
+    : events.findLast(({ stepName }) => stepName !== undefined);
   const text = [
-    now && !events.some(({ type }) => type === 'runCompleted')
+    now
       ? `The run is at step ${Number(now.stepIndex) + 1}, “${String(now.stepName)}”. Below the steps you see how far each file is. If nothing moves for long, press “Stop” above them, and run the rest again.`
       : '',
     done.length > 0 ? `${namesOf(done)} went through.` : '',
@@ -104,6 +108,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   ];
   return {
     text: text.filter(Boolean).join('\n\n') || 'The run ended before any file was finished.',
+    isFine: !now && all.length === 0,
     fix: found.find(({ fix }) => fix)?.fix,
   };
 }

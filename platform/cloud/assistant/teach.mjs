@@ -7,7 +7,7 @@ const { folder, remove } = await bundleForTest(['platform/cloud/assistant/meanin
 try {
   run('node', [
     join(folder, 'teach.js'),
-    ...['net.bin', 'learned.bin'].map((file) => join(import.meta.dirname, 'meaning', file)),
+    ...['examples.json', 'net.bin', 'learned.bin'].map((file) => join(import.meta.dirname, 'meaning', file)),
   ]);
 } finally {
   remove();

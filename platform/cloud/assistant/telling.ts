@@ -19,6 +19,11 @@ export interface Plan {
 }
 
 const RUN = 'How did the run go?';
+/** "The cover is missing": why is best told by the last run, if anything went wrong there. */
+const AFTER_A_RUN = [
+  ...['What if a file fails?', 'Where are the results?', 'Which files does it take?', 'How are files merged?'],
+  ...['What can become a PDF?', 'How do the PDFs look?', 'Can I close it meanwhile?'],
+];
 /** What somebody may want to know who is angry. */
 const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
 
@@ -121,7 +126,9 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   if (chance > LIKELY) {
     const answer = answerOn(best, draft, request);
     const isAsked = message.text.includes('?');
-    return { ...answer, question: answer.question ?? chooseAmong(isAsked ? [] : removals(doubtful), draft) };
+    const question = answer.question ?? chooseAmong(isAsked ? [] : removals(doubtful), draft);
+    const looksBack = !question && draft.length > 0 && AFTER_A_RUN.includes(best);
+    return { ...answer, calls: [...answer.calls, ...(looksBack ? look('get_run_log').calls : [])], question };
   }
   const possible = [...topics, ...[...message.readings].filter(([label]) => isDeed(label))]
     .filter(([, each]) => each > POSSIBLE / 2)

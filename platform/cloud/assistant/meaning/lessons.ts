@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { wordsIn } from '../reading/words';
 import type { Word } from '../reading/words';
-import EXAMPLES from './examples.json';
+import { examplesIn } from './examples';
 import { UNKNOWN, piecesOf, piecesOfSteps } from './pieces';
 import { sideOf } from './sides';
 import { idsIn, standingIn } from './standing';
@@ -94,5 +94,5 @@ function lessonsFrom(examples: readonly Example[]): object {
   return { labels, settings, pieces, tokens: tokens.piecesBy(pieces), typos, lessons };
 }
 
-const [, , file = ''] = process.argv;
-writeFileSync(file, JSON.stringify(lessonsFrom(EXAMPLES)));
+const [, , examples = '', file = ''] = process.argv;
+writeFileSync(file, JSON.stringify(lessonsFrom(examplesIn(examples))));

@@ -1,10 +1,10 @@
 import { beforeAll, expect, it } from 'vitest';
 import { isForeign } from './everyday';
-import EXAMPLES from './examples.json';
+import { examplesIn } from './examples';
 import { prepare, read } from './reader';
 import { standingIn } from './standing';
 
-const WRITTEN = new Set(EXAMPLES.map(({ said }) => said));
+const WRITTEN = new Set(examplesIn(new URL('./examples.json', import.meta.url)).map(({ said }) => said));
 
 beforeAll(prepare);
 

@@ -1,10 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { serialize } from 'node:v8';
-import EXAMPLES from './examples.json';
+import { examplesIn } from './examples';
 import type { Knowledge } from './knowledge';
 import { netFrom } from './net';
 import { teach } from './teacher';
 
-const [, , net = '', file = ''] = process.argv;
-const knowledge: Knowledge = { ...teach(EXAMPLES), net: netFrom(readFileSync(net)) };
+const [, , examples = '', net = '', file = ''] = process.argv;
+const knowledge: Knowledge = { ...teach(examplesIn(examples)), net: netFrom(readFileSync(net)) };
 writeFileSync(file, serialize(knowledge));
