@@ -4,14 +4,14 @@ import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
 import type { Found } from './meaning/places';
 import { valuesFor } from './meaning/reader';
-import { chanceOf, chanceToStay, choiceOf, stepsTo } from './message';
+import { chanceOf, chanceToStay, choiceOf, restricts, stepsTo } from './message';
 import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { cutsIn } from './reading/page-numbers';
-import { PERSONAL, dataIn } from './reading/personal-data';
+import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
 import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
 import { EVERY_FILE, textOn } from './topics';
@@ -35,7 +35,9 @@ const OF_EACH = new RegExp(
 const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 const ONLY = /\b(?:only|just)\b/i;
-const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b/i;
+const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
+/** "My photos as a PDF" */
+const ONE_PDF = /\b(?:an?|one|1|single) pdf\b(?! (?:each|per|for each))/i;
 /** "Under 5 MB" */
 const LIMIT = /\d ?[kmg]b\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
@@ -44,7 +46,7 @@ export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/
 /** "Only the letters, not the fee notes", "one for each creditor", "sorted by year" */
 const PARTLY = /\bonly the\b|\bnot the\b|\bwithout the\b|\bexcept\b/i;
 const BY_GROUP = /\b(?:per|(?:for|of|behind|to|with) (?:each|every))\b(?! (?:file|page)s?\b)/i;
-const IN_ORDER = /\b(?:sort\w*|order|alphabetical\w*|(?:by|after) (?:the )?(?:year|date|name|number)s?)\b/i;
+const IN_ORDER = /\b(?:sort\w*|order|alphabetical\w*|first|(?:by|after) (?:the )?(?:year|date|name|number)s?)\b/i;
 
 /** Changes the steps as a message says. */
 export class Editor {
@@ -206,7 +208,7 @@ export class Editor {
       const standing = draft.valuesAt(at)[list];
       const { [list]: found } = this.#valuesFor(row);
       const values = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
-      const wanted = id === DATA && at === -1 ? this.#kinds(values) : values;
+      const wanted = id !== DATA ? values : at === -1 ? this.#kinds(values) : this.#moreKinds(values, standing);
       if (id === WORDS)
         for (const word of values)
           if (/^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(word) && !standing?.includes(word)) told.push(notes.inFullOnly(word));
@@ -229,6 +231,8 @@ export class Editor {
     );
     const left = [...new Set(named.flatMap(({ value }) => value.split(',').map(kindInWords)))];
     if (left.length > 0) told.push(notes.staysReadable(left));
+    const [unknown] = UNSEARCHED.exec(this.message.text) ?? [];
+    if (unknown && this.#touched.has(DATA ?? '')) told.push(notes.notSearched(unknown));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }
@@ -241,6 +245,16 @@ export class Editor {
     );
     const all = [...new Set([...named, ...others])];
     return all.length > 0 ? all : known.length > 0 ? known : PERSONAL.split(',');
+  }
+
+  /** "The IBAN is still there": what was named without a clear wish is offered beside what is found already. */
+  #moreKinds(read: readonly string[], standing = ''): readonly string[] {
+    const found = standing.split(',').filter(Boolean);
+    const named = dataIn(this.message.text).flatMap(({ value }) => value.split(','));
+    const more = named.filter((kind) => !found.includes(kind));
+    if (read.length + this.used.length > 0 || found.length * more.length === 0 || restricts(this.message)) return read;
+    this.chance = 0;
+    return [...found, ...more];
   }
 
   /** A workflow makes PDFs of one kind of file. */
@@ -277,12 +291,14 @@ export class Editor {
       if (IN_ORDER.test(message.text)) told.push(textOn('How are files merged?'));
       if ([PARTLY, BY_GROUP].some((says) => says.test(message.text))) this.chance = 0;
     }
+    const makesPdfs = MAKE_PDFS.some((id) => this.#touched.has(id));
+    if (makesPdfs && ONE_PDF.test(message.text) && !this.#stands('merge-pdfs')) told.push(notes.EACH_ITS_OWN);
     if (this.#touched.has('watermark-pdf')) told.push(notes.STAMP_SETTINGS);
     if (this.#touched.has('optimize-pdf') && LIMIT.test(message.text)) told.push(notes.NO_LIMIT);
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!this.#touched.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
-      this.question ??= questions.WHICH_PAGES;
+      this.question ??= LAST_PAGE.test(message.text) ? questions.WHICH_NUMBER : questions.WHICH_PAGES;
       this.#drop(id);
     }
     this.#placeBesideMerge();
@@ -292,11 +308,12 @@ export class Editor {
   #placeBesideMerge(): void {
     const { draft, message } = this;
     const behind = draft.newBehindMerge;
-    if (behind.length === 0 || OF_MERGED.test(message.text)) return;
-    const isOfEach = OF_EACH.test(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0;
+    const [ofEach, ofMerged] = [OF_EACH.test(message.text), OF_MERGED.test(message.text)];
+    if (behind.length === 0 || (ofMerged && !ofEach)) return;
+    const isOfEach = !ofMerged && (ofEach || draft.hasPagesBeforeMerge || draft.lengthBefore === 0);
     if (!isOfEach) this.question ??= questions.PAGES_OF_WHAT;
     else for (const at of behind) draft.move(at, draft.indexOf('merge-pdfs'));
-    if (OF_EACH.test(message.text) && draft.newBehindMerge.length > 0) {
+    if (isOfEach && ofEach && draft.newBehindMerge.length > 0) {
       this.told.push(notes.SPLIT_IS_LAST);
       this.#drop('split-pdf');
     }

@@ -20,7 +20,10 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
   [/cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i, ONLY_PDFS, FIX_OFFICE],
   [/cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
   [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
-  [/cannot process|can't open/i, 'of a kind that the step can’t work with.'],
+  [
+    /cannot process|can't open|unsupported/i,
+    'of a kind that the step can’t work with. Save it as PDF in the program that it comes from, then run it again.',
+  ],
   [
     /there is no page|out of range|every page/i,
     'it has other pages than the step expects. Change the page numbers in its settings.',

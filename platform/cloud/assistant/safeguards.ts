@@ -1,6 +1,6 @@
 import { CERTAIN, LIKELY, NEARLY, SURE } from './certainty';
 import type { Call } from './draft';
-import { chanceToStay } from './message';
+import { chanceToStay, restricts } from './message';
 import type { Message } from './message';
 import { MORE } from './editor';
 import type { Editor } from './editor';
@@ -13,10 +13,6 @@ const GUARDED = ['delete-pages', 'split-pdf', 'protect-pdf', 'unprotect-pdf', ..
 /** Whether a step hides, locks, opens or leaves out something. */
 export const isGuarded = (id: string): boolean => GUARDED.includes(id);
 
-/** Says what shall not be, which is easily taken for its opposite. */
-const RESTRICTS =
-  /\b(?:not|never|nobody|no one|without|no need|keep|stays?|except|unless|apart from|other than)\b|n['’]t\b/i;
-
 /** Whether a call may be made before the person has seen what it comes to. */
 export function isCertain({ name, step = name }: Call, message: Message, { chance, used }: Editor): boolean {
   const { readings, text } = message;
@@ -27,7 +23,7 @@ export function isCertain({ name, step = name }: Call, message: Message, { chanc
   // "Delete everything" may mean the files.
   if (name === 'remove_step' && (readings.get('clear') ?? 0) > LIKELY) return false;
   if (!isGuarded(step) || name === 'move_step') return true;
-  if (isAsked || RESTRICTS.test(text)) return false;
+  if (isAsked || restricts(message)) return false;
   // Nobody sees what a search leaves out, unless all personal information is meant.
   if (HIDING.includes(step))
     return used.some(({ values }) => values.join() === PERSONAL) && chanceToStay(message, 'redact-pdf') > CERTAIN;
