@@ -1,4 +1,4 @@
-import { LIKELY, POSSIBLE, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
@@ -11,6 +11,7 @@ import * as questions from './questions';
 import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { cutsIn } from './reading/page-numbers';
+import { namesLeft } from './reading/names-left';
 import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
 import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
@@ -36,8 +37,9 @@ const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 const ONLY = /\b(?:only|just)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
-/** "My photos as a PDF" */
-const ONE_PDF = /\b(?:an?|one|1|single) pdf\b(?! (?:each|per|for each))/i;
+/** "My photos as a PDF", "all papers as one file" */
+const ONE_FILE =
+  /\b(?:an?|one|1|single|same) pdf\b(?! (?:each|per|for each))|\b(?:one|1|single|same) (?:file|document)\b/i;
 /** "Under 5 MB" */
 const LIMIT = /\d ?[kmg]b\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
@@ -208,7 +210,15 @@ export class Editor {
       const standing = draft.valuesAt(at)[list];
       const { [list]: found } = this.#valuesFor(row);
       const values = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
-      const wanted = id !== DATA ? values : at === -1 ? this.#kinds(values) : this.#moreKinds(values, standing);
+      const wanted = id === DATA ? this.#kinds(values, at === -1 ? undefined : (standing ?? '')) : values;
+      if (id === WORDS && values.some((word) => /^\p{Ll}/u.test(word))) told.push(notes.ONLY_WORDS);
+      if (
+        id === DATA &&
+        at === -1 &&
+        wanted.includes('NAME') &&
+        (ONLY.test(this.message.text) || restricts(this.message))
+      )
+        told.push(notes.SPARED);
       if (id === WORDS)
         for (const word of values)
           if (/^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(word) && !standing?.includes(word)) told.push(notes.inFullOnly(word));
@@ -233,28 +243,34 @@ export class Editor {
     if (left.length > 0) told.push(notes.staysReadable(left));
     const [unknown] = UNSEARCHED.exec(this.message.text) ?? [];
     if (unknown && this.#touched.has(DATA ?? '')) told.push(notes.notSearched(unknown));
+    const names = namesLeft(this.message.text, this.used);
+    if (names.length > 0) {
+      told.push(notes.perhapsHidden(names));
+      this.chance = 0;
+    }
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }
 
   /** The kinds of information that were named, also in other words, or all that tells who somebody is. */
-  #kinds(named: readonly string[]): readonly string[] {
-    const known = dataIn(this.message.text).flatMap(({ value }) => value.split(','));
-    const others = PERSONAL.split(',').filter(
-      (kind) => !known.includes(kind) && chanceOf(this.message, `${REDACT} ${kind}`) > LIKELY,
-    );
-    const all = [...new Set([...named, ...others])];
-    return all.length > 0 ? all : known.length > 0 ? known : PERSONAL.split(',');
-  }
-
-  /** "The IBAN is still there": what was named without a clear wish is offered beside what is found already. */
-  #moreKinds(read: readonly string[], standing = ''): readonly string[] {
-    const found = standing.split(',').filter(Boolean);
-    const named = dataIn(this.message.text).flatMap(({ value }) => value.split(','));
-    const more = named.filter((kind) => !found.includes(kind));
-    if (read.length + this.used.length > 0 || found.length * more.length === 0 || restricts(this.message)) return read;
-    this.chance = 0;
-    return [...found, ...more];
+  #kinds(read: readonly string[], standing: string | undefined): readonly string[] {
+    const named = dataIn(this.message.text).map(({ value }) => value.split(','));
+    const isMeant = (least: number) => (kind: string) => chanceOf(this.message, `${REDACT} ${kind}`) > least;
+    const gone = this.used.flatMap(({ slot, values }) => (slot.kind === 'data' && slot.isGone ? values : []));
+    // Too little hidden does more harm than too much.
+    const meant = named.filter((kinds) => kinds.some(isMeant(DOUBTFUL))).flat();
+    if (standing !== undefined) {
+      const old = standing.split(',').filter(Boolean);
+      const isKnown = (kind: string): boolean => [...old, ...gone].map(kindInWords).includes(kindInWords(kind));
+      const isClear = meant.length + read.length > 0 || restricts(this.message);
+      // "The IBAN is still there" is no order, but worth an offer.
+      if (!isClear) this.chance = 0;
+      const more = (isClear ? meant : named.flat()).filter((kind) => !isKnown(kind));
+      return more.length > 0 ? [...new Set([...(read.length > 0 ? read : old), ...more])] : read;
+    }
+    const others = PERSONAL.split(',').filter((kind) => !named.flat().includes(kind) && isMeant(LIKELY)(kind));
+    const all = [...new Set([...read, ...meant, ...others])];
+    return all.length > 0 ? all : named.length > 0 ? named.flat() : PERSONAL.split(',');
   }
 
   /** A workflow makes PDFs of one kind of file. */
@@ -291,8 +307,8 @@ export class Editor {
       if (IN_ORDER.test(message.text)) told.push(textOn('How are files merged?'));
       if ([PARTLY, BY_GROUP].some((says) => says.test(message.text))) this.chance = 0;
     }
-    const makesPdfs = MAKE_PDFS.some((id) => this.#touched.has(id));
-    if (makesPdfs && ONE_PDF.test(message.text) && !this.#stands('merge-pdfs')) told.push(notes.EACH_ITS_OWN);
+    const isSingle = ['merge-pdfs', 'split-pdf', 'delete-pages'].some(this.#stands);
+    if (this.#touched.size > 0 && ONE_FILE.test(message.text) && !isSingle) told.push(notes.EACH_ITS_OWN);
     if (this.#touched.has('watermark-pdf')) told.push(notes.STAMP_SETTINGS);
     if (this.#touched.has('optimize-pdf') && LIMIT.test(message.text)) told.push(notes.NO_LIMIT);
     // Without pages, these steps would take any.

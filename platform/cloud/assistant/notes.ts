@@ -9,6 +9,9 @@ export const staysReadable = (kinds: readonly string[]): string =>
   `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
 export const notSearched = (kind: string): string =>
   `No search finds “${kind}”: name the words that shall go, as they are spelled.`;
+export const ONLY_WORDS = 'Only these words are blacked out, not what stands beside them.';
+export const perhapsHidden = (names: readonly string[]): string =>
+  `If ${names.map((name) => `“${name}”`).join(' and ')} shall go too, say “black out ${names.join(' and ')}”.`;
 export const inFullOnly = (name: string): string =>
   `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
 export const OTHER_LANGUAGE =
@@ -16,7 +19,7 @@ export const OTHER_LANGUAGE =
 export const ONE_LANGUAGE =
   'OCR reads one language at a time: give documents in another one a folder and a run of their own.';
 export const CLOCKWISE = 'They turn a quarter clockwise: say “to the left” if that is the wrong way.';
-export const EACH_ITS_OWN = 'Each file becomes a PDF of its own: say “merge them” if you want a single one.';
+export const EACH_ITS_OWN = 'Each file stays one of its own: say “merge them” if you want a single one.';
 export const ONE_KIND_ONLY =
   'A workflow makes PDFs of one kind of file only: convert the others in a run of their own, and put those PDFs into the folder.';
 export const STAMP_SETTINGS =
