@@ -31,3 +31,14 @@ it('takes amounts in parentheses for negative where plain ones stand beside, abo
   ];
   expect([errors, shares].flatMap(negativesIn)).toEqual([]);
 });
+
+it('takes the numbers of columns for names', () => {
+  const rows = [
+    ['', '(1)', '(2)'],
+    ['Taxes', '3,5', '(2,5)'],
+    ['Fees', '4,5', '(4,5)'],
+  ];
+  const cells = rows.map((texts) => texts.map((text, column) => ({ text, column, columns: 1 })));
+  const values = valuesIn(cells, { decimalSign: ',', isAccount: true, dayOrder: undefined });
+  expect([...values.values()].map(({ value }) => value)).toEqual([3.5, 4.5, -2.5, -4.5]);
+});

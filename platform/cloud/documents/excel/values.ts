@@ -20,7 +20,7 @@ export function valuesIn<Cell extends Placed>(
   rows: readonly (readonly Cell[])[],
   usual: Notation,
 ): Map<Cell, CellValue> {
-  const cells = rows.flat().filter(({ text }) => text);
+  const cells = rows.flatMap((row) => (numbersColumns(row) ? [] : row)).filter(({ text }) => text);
   const columns = [...new Set(cells.map(({ column }) => column))].map((at) =>
     cells.filter((cell) => cell.column === at && cell.columns === 1),
   );
@@ -33,6 +33,12 @@ export function valuesIn<Cell extends Placed>(
     return [cell, { value, format: formatOf(number) }] as const;
   });
   return new Map([...columns.flatMap((own) => [...datesIn(own, notation.dayOrder)]), ...values]);
+}
+
+/** “(1)”, “(2)” and “(3)” beside each other are names of columns. */
+function numbersColumns(row: readonly Placed[]): boolean {
+  const numbers = row.flatMap(({ text }) => (text ? Number(/^\((\d+)\)$/.exec(text)?.[1]) : []));
+  return numbers.length > 1 && numbers.slice(1).every((number, at) => number === (numbers[at] ?? 0) + 1);
 }
 
 const LOSS = /^\(\d+[.,]\d+\)$/;

@@ -54,6 +54,8 @@ function readBy(text: string, decimalSign: DecimalSign): WrittenNumber | undefin
   if (/^0\d/.test(digits) || digits.length + fraction.length > MAX_DIGITS) return undefined;
   // “TL-2041” is a reference, and “18+” means more than that.
   if (!fraction && ((digits === whole && /\p{L}[-−–]?$/u.test(before)) || behind.includes('+'))) return undefined;
+  // “$10,000–” goes on in the next line, and in “14.6 –” the next column has none.
+  if (/\s[-−–]/.test(behind) || (!fraction && behind.startsWith('–'))) return undefined;
   const signs = (before + behind).replace(/[^-−–+()%]/g, '').replace('%', '');
   if (!/^(?:[-−–+]?|\(\))$/.test(signs)) return undefined;
   const size = Number(`${digits}.${fraction}`);
