@@ -75,21 +75,21 @@ it('has a long amount below the shorter ones that end where it does, not below t
   ]);
 });
 
-it('keeps amounts of a line apart that look like the number of a list', () => {
+it('keeps amounts of a line apart, also where they look like the number of a list, or stand close to each other', () => {
   const font = { bold: false, italic: false, family: 'Arial' };
-  const apart = (texts: readonly string[]): number => {
+  const apart = (texts: readonly string[], white: number): string[] => {
     const tab = { at: 50, isAtRight: false, hasDots: false };
-    const words = texts.map((text, order) => ({
-      text,
-      x0: order * 50,
-      x1: order * 50 + 20,
-      y0: 0,
-      y1: 10,
-      size: 10,
-      order,
-      font,
-    }));
-    return textsApart(words.map((word, order) => (order === 1 ? { ...word, tab } : word))).length;
+    const words = texts.map((text, order) => {
+      const x0 = order * (20 + white);
+      const isFar = order === 1 && white > 25;
+      return { text, x0, x1: x0 + 20, y0: 0, y1: 10, size: 10, order, font, ...(isFar && { tab }) };
+    });
+    return textsApart(words).map((own) => own.map(({ text }) => text).join(' '));
   };
-  expect([apart(['37.5', '33.3']), apart(['2.1', 'Results'])]).toEqual([2, 1]);
+  expect(apart(['37.5', '33.3'], 30)).toEqual(['37.5', '33.3']);
+  expect(apart(['2.1', 'Results'], 30)).toEqual(['2.1 Results']);
+  expect(apart(['1,540.0', '9,522.6'], 3)).toEqual(['1,540.0', '9,522.6']);
+  expect(apart(['14.6', '–'], 12)).toEqual(['14.6', '–']);
+  expect(apart(['12.5', '–', '14.5'], 3)).toEqual(['12.5 – 14.5']);
+  expect(apart(['17,62', '8,000'], 3)).toEqual(['17,62 8,000']);
 });

@@ -2,9 +2,11 @@ import { around, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Cell, Table } from '../reading/blocks';
 import { isFigure, joinWords } from '../reading/lines';
+import type { Word } from '../reading/lines';
 import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
 import { isMark } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
+import { WHITE } from '../reading/tolerances';
 
 type Grid = Pick<Table, 'columns' | 'rows'>;
 
@@ -13,12 +15,27 @@ const LEAST = 0.01;
 /** In points: by how much amounts differ that end at one place. */
 const SAME = 1;
 
-/** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry, unless all are amounts. */
-export const textsApart = (words: readonly PlacedWord[]): PlacedWord[][] =>
-  runsOf(words, (word, last) => {
+/**
+ * Texts that stand at places of their own in a line, amounts beside each other, and “Total: $300”; a mark belongs to its
+ * entry, unless all are amounts.
+ */
+export function textsApart(words: readonly PlacedWord[]): PlacedWord[][] {
+  const areAmounts = words.every((word) => isFigure(word) || isNone(word));
+  return runsOf(words, (word, last) => {
+    if (areAmounts && isNextAmount(word, last)) return false;
     const isNamed = last.text.endsWith(':') && isMoney(words.slice(words.indexOf(word)));
     return !isNamed && (!word.tab || (last === words[0] && isMark(last) && !words.every(isFigure)));
   });
+}
+
+/** A dash may stand in place of an amount; that of a range stands as close to both. */
+const isNone = ({ text }: Word): boolean => /^(?:[-–—]{1,2}|\(X\))$/.test(text);
+
+function isNextAmount(word: Word, last: Word): boolean {
+  if (isNone(word)) return word.x0 - last.x1 > WHITE.gap * word.size;
+  const [decimals, others] = [word, last].map(({ text }) => /[.,](\d+)\D*$/.exec(text)?.[1]?.length);
+  return decimals !== undefined && decimals === others;
+}
 
 const isMoney = (words: readonly PlacedWord[]): boolean =>
   words.some(({ text }) => CURRENCY_SIGN.test(text) || /\p{Sc}/u.test(text)) &&
@@ -30,7 +47,8 @@ interface Placed extends Pick<Area, 'x0' | 'x1'> {
 
 /** Texts that stand apart in a cell get cells of their own. */
 function textsIn(cell: Cell, { x0, x1 }: Pick<Area, 'x0' | 'x1'>): Placed[] {
-  const [text, ...others] = cell.blocks;
+  // Excel leaves out the lines in a cell.
+  const [text, ...others] = cell.blocks.filter(({ kind }) => kind !== 'line');
   const [line, ...more] = text?.kind === 'paragraph' ? text.lines : [];
   const texts = textsApart(line?.words ?? []).map((words) => ({ ...around(words), words }));
   const isInside = texts.slice(1).every((own) => own.x0 > x0 && own.x0 < x1);

@@ -2,7 +2,7 @@ import { median } from '../usual-values';
 import { around, heightOf } from './area';
 import { cellsOf, middleOf } from './grids';
 import type { Grid, Place, Side } from './grids';
-import { isFigure, linesOf } from './lines';
+import { isFigure, joinWords, linesOf } from './lines';
 import type { Line } from './lines';
 import type { Things } from './parts';
 import { isRunning } from './steps';
@@ -61,12 +61,12 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
   return starts.map((at, index) => [at, (starts[index + 1] ?? first + count) - at] as const);
 }
 
-/** Where rows end between two drawn lines, since no cell has two amounts, nor two grounds. */
+/** Where rows end between two drawn lines, since no cell has two amounts, the same line twice, or two grounds. */
 function edgesIn(cells: readonly Filled[]): Side[] {
   const texts = cells.map(({ words }) => words).filter((words) => words.length > 0);
   const hasSeveral = texts.map(linesOf).some((lines) => {
-    const grounds = new Set(lines.map(groundOf));
-    return lines.filter(isAmount).length > 1 || grounds.size > 1;
+    const [grounds, different] = [new Set(lines.map(groundOf)), new Set(lines.map(({ words }) => joinWords(words)))];
+    return lines.filter(isAmount).length > 1 || grounds.size > 1 || different.size < lines.length;
   });
   if (texts.length < 2 || !hasSeveral || cells.some(({ blocks }) => blocks.length > 0)) return [];
   const rows = rowsOf(texts).map((row) => around(row.flat()));
