@@ -5,12 +5,22 @@ import { readPage } from './page-content';
 
 const text = (x: number, y: number, words: string): string => `BT /F 10 Tf ${x} ${y} Td (${words}) Tj ET `;
 
-/** The words of a page of 600 by 600 points. */
-async function wordsIn(content: string): Promise<string> {
+/** The words of a page of 600 by 600 points; a font may consist of drawings. */
+async function wordsIn(content: string, drawings: Record<string, string> = {}): Promise<string> {
   const drawing = await PDFDocument.create();
   const { node } = drawing.addPage([600, 600]);
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: StandardFonts.Helvetica };
-  node.set(PDFName.of('Resources'), drawing.context.obj({ Font: { F: font }, ExtGState: { G: { BM: 'Multiply' } } }));
+  const { context } = drawing;
+  const drawn = {
+    ...{ Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 1, 0], FontMatrix: [0.001, 0, 0, -0.001, 0, 0] },
+    FontDescriptor: { Type: 'FontDescriptor', FontName: 'T', Flags: 4 },
+    CharProcs: Object.fromEntries(
+      Object.entries(drawings).map(([name, drawn]) => [name, context.register(context.stream(drawn))]),
+    ),
+    Encoding: { Type: 'Encoding', Differences: [44, 'comma', 49, 'one', 57, 'nine'] },
+    ...{ FirstChar: 44, LastChar: 57, Widths: Array.from({ length: 14 }, (_, at) => (at === 0 ? 250 : 600)) },
+  };
+  node.set(PDFName.of('Resources'), context.obj({ Font: { F: font, T: drawn }, ExtGState: { G: { BM: 'Multiply' } } }));
   node.set(PDFName.of('Contents'), drawing.context.register(drawing.context.flateStream(content)));
   const document = PdfDocument.open(await drawing.save());
   const words = document.page(0, (page) => readPage(page).words.map((word) => word.text));
@@ -47,6 +57,17 @@ it('keeps initials apart that are typed with blanks', async () => {
 it('sees no blank where letters stand on it', async () => {
   const letters = [text(100, 100, 'R'), text(102, 100, ' '), text(107.2, 100, 'egistered')];
   expect(await wordsIn(letters.join(''))).toBe('Registered');
+});
+
+it('keeps a word in its line whose low quote is a lowered high one', async () => {
+  const quote = 'BT /F 10 Tf 100 100 Td (Ob ) Tj -5 Ts (\\272) Tj 0 Ts (Dies ist) Tj ET ';
+  expect(await wordsIn(`${quote}${text(100, 88, 'ein Text')}`)).toBe('Ob „Dies ist ein Text');
+});
+
+it('keeps figures together in fonts whose letters have no room beside them', async () => {
+  const drawn = (x0: number, width: number) => `600 0 ${x0} -700 ${x0 + width} 0 d1 ${x0} -700 ${width} 700 re f`;
+  const letters = { nine: drawn(20, 560), one: drawn(150, 250), comma: drawn(20, 210) };
+  expect(await wordsIn('BT /T 10 Tf 100 100 Td [(99,919,999)-300(19)] TJ ET', letters)).toBe('99,919,999 19');
 });
 
 it('puts an answer into the line that it was written on', async () => {

@@ -32,6 +32,11 @@ const WHITE = 0.1;
 const NO_ROOM = 0.05;
 /** Between the words of a text, in letter sizes. */
 const WIDEST_BLANK = 0.5;
+/** By how much of its size a quote stands lower than its word at least, to be one that opens it. */
+const LOWERED = 0.3;
+/** In letter sizes, of most fonts. */
+const FIGURE_WIDTH = 0.6;
+const FIGURE = /^\d$/;
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -101,6 +106,8 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       if (spelled && isNext && (isPhrase || ((!blank || isSpread) && isAlike(spelled.word, letter)))) {
         const { word } = spelled;
         const within = blank && isPhrase ? [blank] : [];
+        if (isLowQuote(word, letter))
+          Object.assign(word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
         Object.assign(word, around([word, letter]), {
           text: `${word.text}${within.length > 0 ? ' ' : ''}${letter.text}`,
         });
@@ -147,8 +154,16 @@ function gapBetween(a: Drawn | undefined, b: Drawn): number | undefined {
   const isAslant = Math.abs(Math.sin(2 * b.character.angle)) > 0.01;
   if (!a || isAslant || b.style.isRecognised || !near(a.place.y1, b.place.y1, 0.6 * size)) return undefined;
   const gap = Math.max(b.place.x0 - a.place.x1, a.place.x0 - b.place.x1) / size;
-  return gap > 1 ? undefined : gap;
+  if (gap > 1) return undefined;
+  // All figures are as wide, but a “1” that has no box beyond its drawing seems to have white beside it.
+  const areFigures = [a, b].every(({ character }) => FIGURE.test(character.text) && isBare(character));
+  return areFigures ? Math.min(gap, (middleOf(b.place) - middleOf(a.place)) / size - FIGURE_WIDTH) : gap;
 }
+
+/** So it is where a font doesn't tell how high its lines are. */
+const isBare = ({ box, ink }: Character): boolean => box.every((side, at) => near(side, ink[at] ?? 0, 0.001));
+
+const middleOf = ({ x0, x1 }: Area): number => (x0 + x1) / 2;
 
 interface Letter extends Area, Pick<Word, 'text' | 'size' | 'font'> {
   /** Undefined where it is turned. */
@@ -186,6 +201,10 @@ const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
   ((POINT.test(text) && /\d$/.test(word.text)) ||
     looksLike({ ...word.font, family: font.family, stretch: font.stretch }, font)) &&
   near(word.size, size, word.size * MAX_CHANGE);
+
+/** Fonts without a “„” have lowered “”” instead, which says nothing of where the word stands. */
+const isLowQuote = ({ text, base = 0, size }: Word, letter: Letter): boolean =>
+  text === '”' && letter.base !== undefined && base - letter.base > LOWERED * size;
 
 /** Whether two letters are further apart than by a blank, or on different lines. */
 const isApart = (a: Area, b: Area): boolean =>
