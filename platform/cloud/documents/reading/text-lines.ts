@@ -33,6 +33,8 @@ const MARK_GAP = 0.4;
 /** How large letters above or below the others are at most, and how far away from their height at least. */
 export const SMALL = 0.85;
 const RAISED = 0.07;
+/** Raised letters reach as high as large ones do, which are so high; smaller text in the middle of a line doesn't. */
+const CAPITAL = 0.7;
 /** How far usual letters reach above and below their line, in sizes of them. */
 const [ASCENT, DESCENT] = [0.92, 0.23];
 /** They follow their word without a blank, although they stand a little apart. */
@@ -95,7 +97,7 @@ export function withScripts(words: readonly Word[]): PlacedWord[] {
     const isSmall = word.size < size * SMALL && !isOwn && !isBullet(word);
     const up = isSmall && base !== undefined && word.base !== undefined ? base - word.base : 0;
     const isJoined = word.isJoined === true || gap < size * NO_GAP;
-    const isRaised = Math.abs(up) >= size * RAISED;
+    const isRaised = Math.abs(up) >= size * RAISED && (up < 0 || up > 0.75 * CAPITAL * (size - word.size));
     placed.push(isRaised ? { ...word, size, script: up > 0 ? 'super' : 'sub', isJoined } : word);
   }
   return placed;
