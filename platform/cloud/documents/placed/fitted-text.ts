@@ -27,8 +27,12 @@ const TOLERANCE = 0.006;
 const STEP = 0.05;
 /** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
 const [CLOSEST, WIDEST] = [-0.06, 0.12];
+/** The same for a line beside those of its text. */
+const WIDER = 0.04;
 /** Signs that fill a line, to write on or to lead the eye. */
 const FILLER = /_{4,}|^([.…·-])\1{3,}$/u;
+/** Dots that lead from a name to what stands beside it. */
+const LEADER = /(?<=[^.…·])([.…·])\1{3,}$/u;
 
 /** What stands between two tabs of a line, and how wide it is drawn. */
 interface Stretch {
@@ -47,7 +51,7 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
   const size = sizeOf(lines.flatMap(({ words }) => words));
   const [closest, widest] = [Math.ceil((CLOSEST * size) / STEP), Math.floor((WIDEST * size) / STEP)];
   const stretches = lines.map((line) =>
-    runsOf(line.words.map(filled), ({ tab }) => !tab).map((words, index): Stretch => {
+    runsOf(line.words.flatMap(filled), ({ tab }) => !tab).map((words, index): Stretch => {
       const start = align === 'center' && index === 0 ? x0 : (words[0]?.x0 ?? 0);
       return { words, start, width: drawnWidth(words) };
     }),
@@ -71,7 +75,7 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
       // With the next word, the line would reach beyond its end.
       const beyond = right + slack - drawnWidth(next) - gapAtEnd(next[0], words.at(-1));
       const from = next.length > 0 ? Math.max(closest, Math.ceil(stepsTo(beyond))) : closest;
-      const to = Math.min(widest, Math.floor(stepsTo(end)));
+      const to = Math.min(widest, usual + Math.ceil((WIDER * size) / STEP), Math.floor(stepsTo(end)));
       const first = isBroken ? words[0] : undefined;
       isBroken = from > to && to > closest;
       const spacing = Math.max(closest, Math.min(to, isBroken ? usual : Math.max(from, usual))) * STEP;
@@ -122,11 +126,17 @@ function firstOf([word]: readonly PlacedWord[]): PlacedWord[] {
 }
 
 /** Signs that fill a room still do: a line consists of as many as it takes, and dots stand as far apart as they did. */
-function filled(word: PlacedWord): PlacedWord {
+function filled(word: PlacedWord): PlacedWord[] {
+  const [dots = ''] = LEADER.exec(word.text) ?? [];
+  const name = { ...word, text: word.text.slice(0, -dots.length) };
+  const x = word.x0 + (newWidth(name) ?? Infinity);
+  // The letters of a name keep their distances.
+  if (dots && x < word.x1)
+    return [{ ...name, x1: x }, ...filled({ ...word, text: dots, x0: x, isJoined: true, tab: undefined })];
   const [signs = ''] = FILLER.exec(word.text) ?? [];
   const [drawn, width] = [word.text, signs.slice(0, 1)].map((text) => newWidth({ ...word, text }));
-  if (!drawn || !width) return word;
+  if (!drawn || !width) return [word];
   const more = signs.startsWith('_') ? Math.max(1 - signs.length, Math.ceil((widthOf(word) - drawn) / width)) : 0;
   const text = word.text.replace(signs, signs.slice(0, 1).repeat(signs.length + more));
-  return { ...word, text, spacing: (widthOf(word) - drawn - more * width) / text.length };
+  return [{ ...word, text, spacing: (widthOf(word) - drawn - more * width) / text.length }];
 }
