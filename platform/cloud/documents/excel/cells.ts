@@ -53,10 +53,11 @@ function countLines(words: readonly Word[], room: number, scale: number): number
   return count;
 }
 
-/** In points: its lines are as wide as on the page. */
+/** In points: its lines are as wide as on the page, and a number has only one. */
 export function widthNeeded(cell: SheetCell, scale: number): number {
   if (isTurned(cell)) return sum(cell.lines.map((words) => heightOfLine(words, scale))) + PADDING;
-  const widths = [...cell.pictures.map(({ picture }) => picture), ...cell.lines.map(around)].map(widthOf);
+  const lines = cell.lines.map((words) => widthOf(around(words)));
+  const widths = [...cell.pictures.map(({ picture }) => widthOf(picture)), ...(cell.value ? [sum(lines)] : lines)];
   return Math.max(0, ...widths) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
 }
 

@@ -13,14 +13,18 @@ const EDGE = 3;
 /** The share of what a text needs from which on a column becomes a little wider for it. */
 const NEARLY = 0.7;
 
-/** Makes columns as wide as this table needs them. What lies across several has more lines instead, unless it is a number. */
+/**
+ * Makes columns as wide as this table needs them. What lies across several has more lines instead, unless it is a number; but no
+ * word is broken.
+ */
 export function growFor({ rows }: Part, widths: number[], scale: number): void {
   for (const cell of rows.flat().sort((a, b) => a.columns - b.columns)) {
     const last = cell.column + cell.columns - 1;
     while (widths.length <= last) widths.push(MIN_WIDTH);
-    const missing = widthNeeded(cell, scale) - sum(widths.slice(cell.column, last + 1));
-    if (missing > 0 && (cell.columns === 1 || cell.value))
-      widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
+    const isWhole = cell.columns === 1 || cell.value;
+    const words = { ...cell, lines: cell.lines.flat().map((word) => [word]), pictures: [] };
+    const missing = widthNeeded(isWhole ? cell : words, scale) - sum(widths.slice(cell.column, last + 1));
+    if (missing > 0) widths[last] = Math.min(MAX_WIDTH, (widths[last] ?? 0) + missing);
   }
 }
 
