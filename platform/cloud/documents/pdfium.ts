@@ -26,6 +26,8 @@ export interface Character {
   /** Its number in the library's text page, and that of an accent that is drawn apart from it. */
   index: number;
   accent?: number;
+  /** Whether the text before it is cut off there, as at the side of a cell. */
+  isAfterCut?: boolean;
 }
 
 /** A blank has no height but for what rounding makes of it. */

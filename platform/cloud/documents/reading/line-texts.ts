@@ -20,8 +20,9 @@ export function textsIn(lines: readonly Line[]): (words: readonly Word[]) => Wor
     return runsOf(
       words,
       (word, last) =>
+        !word.isAfterCut &&
         (word.x0 - last.x1) / word.size <
-        (isSign(last) ? SIDES.signed : word.isFirst && isWritten ? 0.05 : blank + SIDES.wider),
+          (isSign(last) ? SIDES.signed : word.isFirst && isWritten ? 0.05 : blank + SIDES.wider),
     );
   };
   const starts = new Map<number, Set<string>>();

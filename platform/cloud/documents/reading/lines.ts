@@ -39,6 +39,8 @@ export interface Word extends Area {
   isSpaced?: boolean;
   /** Whether a text begins with it, as the page writes no blank before it. */
   isFirst?: boolean;
+  /** Whether the text before it is cut off there, as at the side of a cell. */
+  isAfterCut?: boolean;
   /** Whether dots lead to it, as in a table of contents. */
   isLed?: boolean;
   /** Whether it was read from a picture, which still shows it. */
@@ -171,6 +173,7 @@ function toLine(row: Row): Line {
 
 /** Whether there is more room before a word than between those of a sentence. */
 function isApart(last: Word | undefined, word: Word, blanks: readonly number[]): boolean {
+  if (word.isAfterCut) return true;
   const gap = (word.x0 - (last?.x1 ?? 0)) / word.size;
   // Figures never follow each other in one, and an amount with its sign is never the rest of a long number.
   if (isFigure(word) && isFigure(last)) return gap > WHITE.gap || /^\p{Sc}/u.test(word.text);

@@ -34,6 +34,11 @@ it('leaves out words that are cut off on any side, and keeps those whole of whic
   expect(await wordsIn(`200 200 200 200 re W n ${[...around, ...inside].join('')}`)).toBe('seen 1,063,134,773.52');
 });
 
+it('parts texts of which one is cut off where the next begins', async () => {
+  const cut = `q 90 90 50 30 re W n ${text(100, 100, 'Parenting')}Q `;
+  expect(await wordsIn(`${cut}${text(143, 100, 'self-employed')}`)).toBe('Parenting self-employed');
+});
+
 it('leaves out what is painted over, and keeps what is written above that or shines through it', async () => {
   const box = '1 g 95 95 100 20 re f 0 g ';
   expect(await wordsIn(`${text(100, 100, 'old value')}${box}${text(100, 100, 'new')}`)).toBe('new');

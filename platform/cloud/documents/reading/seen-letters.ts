@@ -31,9 +31,19 @@ export function seenLetters(page: PdfPage): Character[] {
         part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !above.some((cover) => holds(cover.box, ink))
       );
     };
+    const partOf = ({ index }: Character): Box =>
+      places.get(direct.FPDFText_GetTextObject(text, index))?.part ?? page.box;
+    // The text of a cell is cut off where that of the next one begins.
+    const letters = withAccents(shownCharacters(page)).map((letter, at, all) => {
+      const last = all[at - 1];
+      if (!last || !isDrawn(letter) || !isDrawn(last)) return letter;
+      const part = partOf(last);
+      const isCut = !surrounds(part, last.ink) && !surrounds(part, letter.ink) && surrounds(partOf(letter), letter.ink);
+      return isCut ? { ...letter, isAfterCut: true } : letter;
+    });
     const words = runsOf(
-      withAccents(shownCharacters(page)),
-      (letter, last) => isDrawn(letter) && isDrawn(last) && !WITHOUT_BLANKS.test(letter.text),
+      letters,
+      (letter, last) => isDrawn(letter) && isDrawn(last) && !letter.isAfterCut && !WITHOUT_BLANKS.test(letter.text),
     );
     const isThere = (letter?: Character): boolean => !letter || !isDrawn(letter) || isSeen(letter);
     return words.filter((word) => isThere(word[Math.floor(word.length / 2)])).flat();
@@ -59,6 +69,9 @@ const isClear = ({ handle, form }: PageObject): boolean =>
   lib.FPDFPageObj_HasTransparency(handle) || (!!form && isClear(form));
 
 const touch = (a: Box, b: Box): boolean => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
+
+const surrounds = (part: Box, ink: Box): boolean =>
+  part[0] <= ink[0] && part[1] <= ink[1] && part[2] >= ink[2] && part[3] >= ink[3];
 
 const holds = (cover: Box, [left, bottom, right, top]: Box): boolean =>
   left + right > 2 * cover[0] &&

@@ -102,6 +102,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const isNext =
         !!spelled &&
         !!last &&
+        !character.isAfterCut &&
         (angle === undefined ? isBeside(spelled.word, letter, last, reach) : !isFar && spelled.word.angle === angle);
       if (spelled && isNext && (isPhrase || ((!blank || isSpread) && isAlike(spelled.word, letter)))) {
         const { word } = spelled;
@@ -121,6 +122,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
             ...(letter.base !== undefined && { base: letter.base }),
             ...(angle !== undefined && { angle }),
             ...(style.isRecognised && { isRead: true }),
+            ...(character.isAfterCut && { isAfterCut: true }),
             ...(isNext && !blank && { isJoined: true }),
             ...(blank && !blank.invented && { isSpaced: true }),
           },
