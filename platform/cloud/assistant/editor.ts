@@ -2,6 +2,7 @@ import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
+import { isEveryday } from './meaning/everyday';
 import type { Found } from './meaning/places';
 import { valuesFor } from './meaning/reader';
 import { chanceOf, chanceToStay, choiceOf, restricts, stepsTo } from './message';
@@ -10,6 +11,7 @@ import * as notes from './notes';
 import * as questions from './questions';
 import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
+import { languagesIn } from './reading/languages';
 import { cutsIn } from './reading/page-numbers';
 import { namesLeft } from './reading/names-left';
 import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
@@ -20,7 +22,8 @@ import type { StepRow, Values } from './steps';
 
 /** "Mrs. Field" may stand without it elsewhere. */
 const HONORIFIC = /^(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? /;
-const REDACT = 'redact-pdf';
+const [REDACT, PROPERTIES] = ['redact-pdf', 'set-pdf-properties'];
+const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
@@ -62,6 +65,8 @@ export class Editor {
   readonly used: Found[] = [];
   /** Steps that this message gives something to. */
   readonly #touched = new Set<string>();
+  /** Steps whose pages were named, even if every new one has these. */
+  readonly #paged = new Set<string>();
 
   constructor(
     private readonly draft: Draft,
@@ -159,6 +164,7 @@ export class Editor {
     const values: Record<string, string> = cuts
       ? { pageIndices: cuts.join('|') }
       : { ...settingsFrom(row, found, standing, manner) };
+    if (values['pageIndices']) this.#paged.add(row.id);
     const pages = found.filter(({ slot }) => slot.kind === 'pages');
     const given = pages.filter(({ slot }) => !slot.isGone);
     if (given.length > 0 && given.every(({ values }) => values.includes('-1')))
@@ -209,7 +215,10 @@ export class Editor {
       const at = draft.indexOf(id);
       const standing = draft.valuesAt(at)[list];
       const { [list]: found } = this.#valuesFor(row);
-      const values = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
+      const read = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
+      // "Joan and Mark Pettifer are alive and must go"
+      const values =
+        id === WORDS && read.some(isName) ? read.filter((word) => isName(word) || !isEveryday(word)) : read;
       const wanted = id === DATA ? this.#kinds(values, at === -1 ? undefined : (standing ?? '')) : values;
       if (id === WORDS && values.some((word) => /^\p{Ll}/u.test(word))) told.push(notes.ONLY_WORDS);
       if (
@@ -309,11 +318,22 @@ export class Editor {
     }
     const isSingle = ['merge-pdfs', 'split-pdf', 'delete-pages'].some(this.#stands);
     if (this.#touched.size > 0 && ONE_FILE.test(message.text) && !isSingle) told.push(notes.EACH_ITS_OWN);
+    const written = draft.valuesAt(draft.indexOf(PROPERTIES));
+    const isMissing = (name: string): boolean =>
+      !written[name] && new RegExp(String.raw`\b${name}\b`, 'i').test(message.text);
+    if (this.#touched.has(PROPERTIES))
+      told.push(
+        ...Object.keys(rowOf(PROPERTIES)?.takes ?? {})
+          .filter(isMissing)
+          .map(notes.notFound),
+      );
+    const isUnread = languagesIn(message.text).some(({ value }) => value === '');
+    if (this.#touched.has('ocr-pdf') && isUnread) told.push(notes.OTHER_LANGUAGE);
     if (this.#touched.has('watermark-pdf')) told.push(notes.STAMP_SETTINGS);
     if (this.#touched.has('optimize-pdf') && LIMIT.test(message.text)) told.push(notes.NO_LIMIT);
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
-      if (!this.#touched.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
+      if (!this.#touched.has(id) || this.#paged.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
       this.question ??= LAST_PAGE.test(message.text) ? questions.WHICH_NUMBER : questions.WHICH_PAGES;
       this.#drop(id);
     }

@@ -12,6 +12,8 @@ export const notSearched = (kind: string): string =>
 export const ONLY_WORDS = 'Only these words are blacked out, not what stands beside them.';
 export const perhapsHidden = (names: readonly string[]): string =>
   `If ${names.map((name) => `“${name}”`).join(' and ')} shall go too, say “black out ${names.join(' and ')}”.`;
+export const notFound = (property: string): string =>
+  `I found no ${property} to write: if there shall be one, say “${property}: …”.`;
 export const inFullOnly = (name: string): string =>
   `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
 export const OTHER_LANGUAGE =

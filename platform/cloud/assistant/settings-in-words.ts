@@ -43,8 +43,8 @@ export const settingsInWords = (
   params
     .flatMap(({ name, type, allowed, default: usual }): string[] => {
       const value = values[name];
-      // Who sets rights wants to read them, even the usual ones.
-      const isUsual = value === usual && name !== 'permissions';
+      // Who sets rights or pages wants to read them, even the usual ones.
+      const isUsual = value === usual && name !== 'permissions' && name !== 'pageIndices';
       if (!value || (isUsual && !withUsual) || name === 'boundingBox') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];

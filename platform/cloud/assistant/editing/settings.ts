@@ -23,7 +23,14 @@ export function withPhrases(found: readonly Found[], text: string): Found[] {
   // "The numbers … no wait, they need those. The birth dates then"
   const regret = REGRET.exec(text)?.index ?? 0;
   const isTakenBack = ({ end }: Found): boolean => end <= regret && found.some(({ start }) => start > regret);
-  for (const next of found.filter((each) => !isTakenBack(each))) {
+  /** "8 pages: 1 to 4 are paper one" */
+  const isCount = ({ slot, start, end }: Found): boolean =>
+    slot.kind === 'pages' &&
+    found.some((other) => other.slot === slot && other.start !== start) &&
+    /^\d+$/.test(text.slice(start, end)) &&
+    /^ pages\b/i.test(text.slice(end)) &&
+    !/(?:\b(?:first|last|and|or|to|page|pages)|[-–&]) $/i.test(text.slice(0, start));
+  for (const next of found.filter((each) => !isTakenBack(each) && !isCount(each))) {
     const last = all.at(-1);
     const isGone = next.slot.isGone || isException(text.slice(0, next.start));
     const own = next.slot.kind === 'pages' ? { ...next, slot: { ...next.slot, isGone } } : next;
