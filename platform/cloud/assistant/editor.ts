@@ -1,5 +1,6 @@
 import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
+import { remindersOf } from './editing/reminders';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
 import { isEveryday } from './meaning/everyday';
@@ -11,7 +12,6 @@ import * as notes from './notes';
 import * as questions from './questions';
 import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
-import { languagesIn } from './reading/languages';
 import { cutsIn } from './reading/page-numbers';
 import { namesLeft } from './reading/names-left';
 import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
@@ -22,7 +22,7 @@ import type { StepRow, Values } from './steps';
 
 /** "Mrs. Field" may stand without it elsewhere. */
 const HONORIFIC = /^(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? /;
-const [REDACT, PROPERTIES] = ['redact-pdf', 'set-pdf-properties'];
+const REDACT = 'redact-pdf';
 const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
@@ -40,11 +40,6 @@ const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 const ONLY = /\b(?:only|just)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
-/** "My photos as a PDF", "all papers as one file" */
-const ONE_FILE =
-  /\b(?:an?|one|1|single|same) pdf\b(?! (?:each|per|for each))|\b(?:one|1|single|same) (?:file|document)\b/i;
-/** "Under 5 MB" */
-const LIMIT = /\d ?[kmg]b\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
@@ -316,21 +311,7 @@ export class Editor {
       if (IN_ORDER.test(message.text)) told.push(textOn('How are files merged?'));
       if ([PARTLY, BY_GROUP].some((says) => says.test(message.text))) this.chance = 0;
     }
-    const isSingle = ['merge-pdfs', 'split-pdf', 'delete-pages'].some(this.#stands);
-    if (this.#touched.size > 0 && ONE_FILE.test(message.text) && !isSingle) told.push(notes.EACH_ITS_OWN);
-    const written = draft.valuesAt(draft.indexOf(PROPERTIES));
-    const isMissing = (name: string): boolean =>
-      !written[name] && new RegExp(String.raw`\b${name}\b`, 'i').test(message.text);
-    if (this.#touched.has(PROPERTIES))
-      told.push(
-        ...Object.keys(rowOf(PROPERTIES)?.takes ?? {})
-          .filter(isMissing)
-          .map(notes.notFound),
-      );
-    const isUnread = languagesIn(message.text).some(({ value }) => value === '');
-    if (this.#touched.has('ocr-pdf') && isUnread) told.push(notes.OTHER_LANGUAGE);
-    if (this.#touched.has('watermark-pdf')) told.push(notes.STAMP_SETTINGS);
-    if (this.#touched.has('optimize-pdf') && LIMIT.test(message.text)) told.push(notes.NO_LIMIT);
+    told.push(...remindersOf(message.text, draft, this.#touched));
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!this.#touched.has(id) || this.#paged.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
