@@ -75,7 +75,8 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
       // With the next word, the line would reach beyond its end.
       const beyond = right + slack - drawnWidth(next) - gapAtEnd(next[0], words.at(-1));
       const from = next.length > 0 ? Math.max(closest, Math.ceil(stepsTo(beyond))) : closest;
-      const to = Math.min(widest, usual + Math.ceil((WIDER * size) / STEP), Math.floor(stepsTo(end)));
+      const apart = align === 'justified' ? widest : Math.min(widest, usual + Math.ceil((WIDER * size) / STEP));
+      const to = Math.min(apart, Math.floor(stepsTo(end)));
       const first = isBroken ? words[0] : undefined;
       isBroken = from > to && to > closest;
       const spacing = Math.max(closest, Math.min(to, isBroken ? usual : Math.max(from, usual))) * STEP;
