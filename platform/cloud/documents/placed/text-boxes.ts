@@ -8,6 +8,7 @@ import type { PageContent } from '../reading/page-content';
 import { PageReader } from '../reading/page-tree';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
+import { heightsOf } from '../reading/text-lines';
 import type { PlacedWord, TextLine } from '../reading/text-lines';
 
 /** What a person edits as one: a table, or the texts of a column, of which what is added moves all that follows. */
@@ -17,6 +18,8 @@ export type TextBox = readonly (Paragraph | Table)[];
 const [MOST_WHITE, OVERLAP] = [2, 0.3];
 /** In points: how exactly they are aligned. */
 const FLUSH = 3;
+/** In letter sizes: words of one text may stand a little higher than others. */
+const UNEVEN = 0.25;
 
 /** What a program makes of the words and the tables of a page. */
 export interface Writer {
@@ -49,22 +52,30 @@ export function textBoxesOf(content: PageContent, { hasTables, faults = [] }: Wr
 }
 
 const labelsOf = (words: readonly Word[]): TextBox[] =>
-  linesOf(words.filter(({ angle }) => !angle)).flatMap(({ parts }) => parts.map((part) => paragraphsOf(part.words)));
+  linesOf(words.filter(({ angle }) => !angle)).flatMap(({ parts }) =>
+    parts.flatMap((part) =>
+      runsOf(part.words, (word, last) => !near(word.size, last.size, 0.1) || isLevel(word, last)).map((words) =>
+        paragraphsOf(words),
+      ),
+    ),
+  );
 
 /** Each text of a line by itself. */
 const linesIn = (blocks: readonly Block[]): TextBox[] =>
   blocks.flatMap((block) => {
     if (block.kind === 'table') return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => linesIn(cell.blocks)));
     return block.kind === 'paragraph'
-      ? block.lines.flatMap((line) => textsOf(line, ({ tab }) => !tab)).map((text) => [text])
+      ? block.lines
+          .flatMap((line) => textsOf(line, (word, last) => !word.tab && isLevel(word, last)))
+          .map((text) => [text])
       : [];
   });
 
-/** What stands apart in a line, and higher or lower than the others, is a text of its own. */
+/** What stands higher or lower than the others of its line is a text of its own. */
 function textsIn(block: Block): Block[] {
   const [line, ...others] = block.kind === 'paragraph' ? block.lines : [];
   if (!line || others.length > 0) return [block];
-  const texts = textsOf(line, (word, last) => !word.tab || near(baseOf([word]), baseOf([last]), 1));
+  const texts = textsOf(line, isLevel);
   return texts.length > 1 ? texts : [block];
 }
 
@@ -72,11 +83,13 @@ function textsIn(block: Block): Block[] {
 const textsOf = (line: TextLine, isNext: (word: PlacedWord, last: PlacedWord) => boolean): Paragraph[] =>
   runsOf(line.words, isNext).map(([first, ...others]): Paragraph => {
     const words = [{ ...(first as PlacedWord), tab: undefined }, ...others];
-    const { x0, x1 } = around(words);
-    const down = baseOf(words) - baseOf(line.words);
-    const area = { x0, x1, y0: line.y0 + down, y1: line.y1 + down };
+    // Programs make a line as high as its largest letters.
+    const area = { ...around(words), ...heightsOf({ ...line, words }, Math.max(...words.map(({ size }) => size))) };
     return { kind: 'paragraph', ...area, lines: [{ ...area, words }], align: 'left', hasBullet: false };
   });
+
+const isLevel = (word: PlacedWord, last: PlacedWord): boolean =>
+  !!(word.script ?? last.script) || near(baseOf([word]), baseOf([last]), word.tab ? 1 : UNEVEN * word.size);
 
 /** What the words of a text stand on, but for raised letters. */
 function baseOf(words: readonly PlacedWord[]): number {

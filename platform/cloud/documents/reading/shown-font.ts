@@ -6,7 +6,7 @@ import type { Font } from './lines';
 const [SERIF, NOT_SYMBOLIC, ITALIC] = [0x02, 0x20, 0x40];
 /** What names say before any letter does, which may be too few or have serifs of their own, such as a capital “I”. */
 const [BOLD, PLAIN, EVEN] = [
-  /bold|black|heavy|demi|^(?:cm|ec|sf)(?:ss)?bx|-(?:bd|hv|medi(?!um))/i,
+  /bold|black|heavy|demi|^(?:cm|ec|sf)(?:ss)?bx|-(?:bd|blk|hv|medi(?!um))/i,
   /sans|arial|helvet|gothic|^(?:cm|ec|sf)ss/i,
   /courier|mono|typewriter|^(?:cm|ec|sf)(?:sl)?tt/i,
 ];

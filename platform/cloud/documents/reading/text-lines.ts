@@ -75,10 +75,12 @@ export function sizeOf(words: readonly Word[]): number {
   return mostFrequent(letters) ?? 0;
 }
 
-/** What its usual letters take: fonts claim more or less room than that. */
-function heightsOf({ words, y0, y1 }: Line): Pick<Area, 'y0' | 'y1'> {
-  const size = sizeOf(words);
-  const base = words.find((word) => near(word.size, size, 0.1))?.base;
+/** What its usual letters take, or those of a size: fonts claim more or less room than that. */
+export function heightsOf(
+  { words, y0, y1 }: Omit<TextLine, 'x0' | 'x1'>,
+  size = sizeOf(words),
+): Pick<Area, 'y0' | 'y1'> {
+  const base = words.find((word) => !word.script && near(word.size, size, 0.1))?.base;
   return base === undefined ? { y0, y1 } : { y0: base - ASCENT * size, y1: base + DESCENT * size };
 }
 
