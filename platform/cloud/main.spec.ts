@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { bundleForTest } from '../../scripts/bundle.mjs';
 import { freePort } from './testing/free-port';
 
@@ -13,11 +13,14 @@ describe('the services as a process', () => {
   let program: Awaited<ReturnType<typeof bundleForTest>>;
   let arguments_: string[];
   let issuer: string;
-  /** All processes end after each test, even a failed one, since the next test uses the same ports. */
   const started: ChildProcess[] = [];
 
   beforeAll(async () => {
     program = await bundleForTest(['platform/cloud/main.ts']);
+  });
+
+  // A process that just stopped answering may hold its ports a moment longer, so each test has its own.
+  beforeEach(async () => {
     const { folder } = program;
     const [identity, services] = [await freePort(), await freePort()];
     issuer = `http://127.0.0.1:${identity}`;
