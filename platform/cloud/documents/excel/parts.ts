@@ -11,7 +11,6 @@ import type { Notation } from './numbers';
 import type { TextLine } from '../reading/text-lines';
 import { aligned, sheetCell } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
-import { withSingleAmounts } from './single-amounts';
 import { valuesIn } from './values';
 
 /** In points: a watermark has larger letters. */
@@ -55,11 +54,7 @@ export class PartMaker {
   readonly #isAmount = ({ words }: TextLine): boolean =>
     [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
 
-  #table(found: Table): Part[] {
-    const table = {
-      ...found,
-      rows: found.rows.flatMap((row) => withSingleAmounts(row, found.columns.length, this.#isAmount)),
-    };
+  #table(table: Table): Part[] {
     const isOpen = (row: Row): boolean => isLoose(row, table);
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];

@@ -52,6 +52,35 @@ it.each([
   ]);
 });
 
+it('parts the cells of a drawn table where only texts show its columns, or amounts its rows', async () => {
+  const rows = [
+    ['County', 'Sites', 'Area', 'Change'],
+    ['Kent', '1,204', '98.5', '3.1'],
+    ['Surrey', '87', '1,200.0', '12.9'],
+    ['Essex', '355', '7.4', '0.2'],
+  ];
+  const places = [60, 200, 300, 400];
+  const tableOf = async (page: Drawn): Promise<string[][]> => {
+    const [table] = (await read(page)).blocks;
+    return table?.kind === 'table' ? table.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks))) : [];
+  };
+  const texts = rows.flatMap((row, at) =>
+    row.map((text, column): [number, number, string, number] => [places[column] ?? 0, 115 + at * 20, text, 10]),
+  );
+  expect(await tableOf({ texts, lines: grid([50, 500], 100, 4, 20) })).toEqual(rows);
+  const sums: typeof texts = [
+    [60, 112, 'Subtotal', 10],
+    [300, 112, '100.00', 10],
+    [60, 124, 'Tax', 10],
+    [300, 124, '19.00', 10],
+  ];
+  const box: [number, number, number, number][] = [50, 250, 500].map((x) => [x, 100, x, 130]);
+  expect(await tableOf({ texts: sums, lines: [...box, [50, 100, 500, 100], [50, 130, 500, 130]] })).toEqual([
+    ['Subtotal', '100.00'],
+    ['Tax', '19.00'],
+  ]);
+});
+
 it('takes the side of a box for no underline, however close to its letters it is', async () => {
   const { content } = await read({
     texts: [

@@ -1,25 +1,38 @@
 import { median } from '../usual-values';
 import { around, heightOf } from './area';
-import { cellsOf, middleOf } from './grids';
+import { noVotes, sidesBetween, withVotes } from './column-sides';
+import { cellsOf, middleOf, sideAt } from './grids';
 import type { Grid, Place, Side } from './grids';
+import { textsIn } from './line-texts';
 import { isFigure, joinWords, linesOf } from './lines';
-import type { Line } from './lines';
+import type { Line, Word } from './lines';
 import type { Things } from './parts';
 import { isRunning } from './steps';
+import { columnsOf } from './table-columns';
 import { rowsOf } from './table-rows';
 import { filled } from './tables';
+import { isMark } from './text-lines';
 import type { Cells, Filled } from './tables';
-import { PARTS, TABLES } from './tolerances';
+import { PARTS, SIDES, TABLES } from './tolerances';
+
+/** The cells of a table with drawn lines, also where only its texts show columns. */
+export function drawnCells(grid: Grid, things: Things): Cells {
+  const cells = cellsIn(grid, things);
+  const sides = openSides(cells);
+  return sides.length > 0 ? cellsIn({ ...grid, xs: [...grid.xs, ...sides].sort(byPlace) }, things) : cells;
+}
+
+const byPlace = (a: Side, b: Side): number => middleOf(a) - middleOf(b);
 
 /** The cells that drawn lines part, with all that lies in them. */
-export function drawnCells(grid: Grid, things: Things): Cells {
+function cellsIn(grid: Grid, things: Things): Cells {
   const found = cellsOf(grid);
   const { xs, ys } = grid;
   const places = filled(found, { xs, ys }, things).flatMap((place) => parted(place, grid));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
   const added = ys.flatMap((_, at) => edgesIn(cells.filter(({ row }) => row === at)));
-  const edges = [...ys, ...added].sort((a, b) => middleOf(a) - middleOf(b));
+  const edges = [...ys, ...added].sort(byPlace);
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
     const [row = 0, end = 0] = [first, last];
@@ -32,6 +45,38 @@ export function drawnCells(grid: Grid, things: Things): Cells {
     return starts.map((at, by) => ({ ...cell, row: at, rows: (starts[by + 1] ?? end) - at }));
   });
   return { xs, ys: edges, places: filled(all, { xs, ys: edges }, things) };
+}
+
+/** The sides of columns that no line parts, where the texts of cells below each other agree on them. */
+const openSides = ({ xs, places }: Cells): Side[] =>
+  xs.flatMap((_, at) => {
+    const cells = places.filter(({ column, columns, words }) => column === at && columns === 1 && words.length > 0);
+    if (cells.length < TABLES.leastLines || cells.some(({ blocks }) => blocks.length > 0)) return [];
+    const { x0, x1 } = around(cells.flatMap(({ words }) => words));
+    const textsOf = textsIn(cells.flatMap(({ words }) => linesOf(words)));
+    const texts = cells.map(({ words }) => besideEachOther(words, textsOf));
+    const none = noVotes(Math.ceil(x1 - x0) + 2);
+    const votes = texts.reduce((sum, own) => withVotes(sum, own, x0), none);
+    const { sides, weight } = sidesBetween(none, votes);
+    if (weight < SIDES.table) return [];
+    // A name may be wider than what stands below it.
+    const areas = texts.flat().map(around);
+    return sides.map((side) => {
+      const [from, to] = [x0 + side.from, x0 + side.to];
+      const end = Math.max(from, ...areas.map((text) => text.x1).filter((x) => x < to));
+      const start = Math.min(to, ...areas.map((text) => text.x0).filter((x) => x > end - 1));
+      return sideAt((end + start) / 2);
+    });
+  });
+
+/** What stands beside each other in a cell, however many lines it has; the mark of a list's entry belongs to that. */
+function besideEachOther(words: readonly Word[], textsOf: (words: readonly Word[]) => Word[][]): Word[][] {
+  const texts = linesOf(words).flatMap((line) => {
+    const [first, ...others] = textsOf(line.words);
+    const isEntry = first?.length === 1 && isMark(first[0]) && !others.flat().every(isFigure);
+    return isEntry ? [[...first, ...others.flat()]] : [first ?? [], ...others];
+  });
+  return columnsOf(texts.map(around), 0).map(({ x0, x1 }) => words.filter((word) => word.x0 >= x0 && word.x0 < x1));
 }
 
 /** Lines may be drawn along some cells only: others are parted as well where their texts leave them white. */

@@ -142,7 +142,7 @@ function withoutLoose(rows: Rows): Rows {
     const white = around(words).x0 - around(others).x1;
     const isLoose =
       !rows.some((row) => row[column - 1]?.length && row[column]?.length) &&
-      !(white > 0 && [...words, ...others].every(isFigure));
+      !(white > 0 && white < Infinity && [...words, ...others].every(isFigure));
     const pair = before &&
       isLoose && { pairs: before.pairs + 1, white: before.white + white, starts: [...before.starts, column - 1] };
     const isBetter = pair && (pair.pairs > alone.pairs || (pair.pairs === alone.pairs && pair.white < alone.white));
