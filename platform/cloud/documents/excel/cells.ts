@@ -76,7 +76,6 @@ export function cellOf(cell: SheetCell, scale: number): CellObject {
     !cell.isLine && first?.ground && words.every((word) => word.isMarked && word.ground === first.ground);
   const ground = cell.ground ?? (isMarked ? first.ground : undefined);
   const steps = stepsOf(cell, scale);
-  const isLow = Object.keys(cell.strokes ?? {}).length > 0 && cell.lines.length + cell.pictures.length < 3;
   return {
     ...textOf(cell, ground, scale),
     ...(ground && { backgroundColor: `#${ground}` }),
@@ -85,7 +84,7 @@ export function cellOf(cell: SheetCell, scale: number): CellObject {
     ...(steps > 0 && { indent: steps }),
     ...(!cell.isLine && !cell.value && { wrap: true }),
     ...(isTurned(cell) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
-    ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: isLow ? 'center' : 'top' },
+    ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: cell.alignVertical },
     ...bordersOf(cell.strokes),
   };
 }
@@ -102,11 +101,12 @@ function textOf({ lines, text, value }: SheetCell, behind = 'ffffff', scale: num
   const [piece] = pieces.sort((a, b) => lengthOf(b) - lengthOf(a));
   if (!piece) return {};
   const { font, line } = piece.word;
+  const isLined = line && pieces.every(({ word }) => word.line === line);
   return {
     ...{ fontFamily: font.family, fontSize: sizeIn(piece.word, scale) },
     ...(font.bold && { fontWeight: 'bold' }),
     ...(font.italic && { fontStyle: 'italic' }),
-    ...(line && { textDecoration: line === 'under' ? { underline: true } : { strikethrough: true } }),
+    ...(isLined && { textDecoration: line === 'under' ? { underline: true } : { strikethrough: true } }),
     ...(font.color && Math.abs(lightOf(font.color) - lightOf(behind)) > CONTRAST && { textColor: `#${font.color}` }),
     ...(value
       ? { value: value.value, type: Number, ...(value.format && { format: value.format }) }

@@ -14,7 +14,8 @@ function part(...rows: string[]): Part {
       const area = { x0: Number(x0), x1: Number(x0) + 20, y0: 0, y1: 10 };
       const font = { ...FONT, bold: text === text.toUpperCase() && /\p{L}/u.test(text) };
       const word: Word = { ...area, text, size: 10, order: 0, font };
-      return { ...area, column, columns: 1, rows: 1, text, lines: [[word]], pictures: [], align: 'left', indent: 0 };
+      const place = { column, columns: 1, rows: 1, align: 'left', alignVertical: 'top', indent: 0 } as const;
+      return { ...area, ...place, text, lines: [[word]], pictures: [] };
     }),
   );
   const columns = (cells[0] ?? []).map(({ x0 }) => x0);
@@ -38,8 +39,31 @@ it.each([
   ).toEqual(expected);
 });
 
-it('joins rows of one table that stand a little apart, unless they have a head of their own', () => {
-  const rest = part('Lamp | 7', 'Sofa | 90');
-  expect(withoutGaps([FIRST, rest])).toMatchObject([{ rows: [...FIRST.rows, ...rest.rows] }]);
-  expect(withoutGaps([FIRST, part('PLACE | WEIGHT', 'Hall | 7')])).toHaveLength(2);
+it.each([
+  [
+    'rows that stand a little apart',
+    part('ITEM | PRICE', 'Chair | 12'),
+    part('Lamp | 7', 'Sofa | 90'),
+    '0 1, 0 1, 0 1, 0 1',
+  ],
+  [
+    'a total without some of the columns',
+    part('Chair | 4 | 12', 'Desk | 1 | 40'),
+    part('5@100 | 52@200'),
+    '0 1 2, 0 1 2, 1 2',
+  ],
+  [
+    'names that stand over several columns',
+    part(' | 2019@110 | 2020@310'),
+    part('Chair | 1 | 2 | 3 | 4'),
+    '0 1+ 3+, 0 1 2 3 4',
+  ],
+  ['not a table with a head of its own', part('Chair | 12'), part('PLACE | WEIGHT', 'Hall | 7'), undefined],
+  ['not what stands in other places', part('Chair | 4 | 12'), part('Lamp@60 | 7@160'), undefined],
+])('joins what belongs to one table: %s', (_, above, below, expected) => {
+  const [table, ...others] = withoutGaps([above, { ...below, y0: 12, y1: 22 }]);
+  const places = table?.rows.map((row) =>
+    row.map(({ column, columns }) => `${column}${'+'.repeat(columns - 1)}`).join(' '),
+  );
+  expect(others.length > 0 ? undefined : places?.join(', ')).toBe(expected);
 });

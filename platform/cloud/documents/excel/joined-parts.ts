@@ -1,10 +1,14 @@
-import { around, overlapAcross } from '../reading/area';
+import { around, overlapAcross, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
 
-/** In points: between the rows of a table at most. */
-const NEAR = 30;
+/** In points: between the rows of a table at most, and between these and the names of its columns. */
+const [NEAR, CLOSE] = [30, 6];
+/** In rows: of a head that is apart. */
+const MOST_NAMES = 4;
+/** Sums may be as bold as the names of columns. */
+const AMOUNT = /\d[.,]\d/;
 /** In rows: how far back the columns of a table are looked at. */
 const LOOK_BACK = 99;
 
@@ -17,32 +21,39 @@ export function joinedParts(before: readonly Part[], last: readonly Part[], next
   const from = next.findIndex((part) => !said.has(textOf(part)));
   const at = before.findLastIndex(({ columns }) => columns.length > 0);
   const [table, rest] = [before[at], next[from]];
-  if (!table || !rest || !hasColumnsOf(table, rest)) return undefined;
+  if (!table || !rest || table.columns.length !== rest.columns.length || !inColumnsOf(table, rest)) return undefined;
   const isRepeated = (row: readonly SheetCell[], index: number): boolean =>
     rowText(row) === rowText(table.rows[index]) && (isBold(row) || !/\d/.test(rowText(row)));
   const head = rest.rows.findIndex((row, index) => !isRepeated(row, index));
   if (head === 0 && (at < before.length - 1 || hasHead(rest))) return undefined;
-  return [
-    ...before.with(at, { ...table, rows: [...table.rows, ...rest.rows.slice(head < 0 ? Infinity : head)] }),
-    ...next.slice(from + 1),
-  ];
+  const rows = [...table.rows, ...rest.rows.slice(head < 0 ? Infinity : head)];
+  return [...before.with(at, { ...table, rows, y1: rest.y1 }), ...next.slice(from + 1)];
 }
 
 /** Rows of one table may stand a little apart. */
 export const withoutGaps = (parts: readonly Part[]): Part[] =>
   parts.reduce<Part[]>((all, part) => {
-    const last = all.at(-1);
-    const isNear = last && part.columns.length > 1 && part.y0 - last.y1 < NEAR;
-    const isRest = isNear && last.columns.length > 1 && hasColumnsOf(last, part) && !hasHead(part);
-    return isRest
-      ? [...all.slice(0, -1), { ...part, y0: last.y0, rows: [...last.rows, ...part.rows] }]
-      : [...all, part];
+    const whole = all.slice(-1).flatMap((last) => joined(last, part) ?? []);
+    return [...all.slice(0, all.length - whole.length), ...(whole.length > 0 ? whole : [part])];
   }, []);
+
+/** One table of two below each other, if the texts of one stand in the columns of the other. */
+function joined(above: Part, below: Part): Part | undefined {
+  const [gap, missing] = [below.y0 - above.y1, below.columns.length - above.columns.length];
+  const isHead = missing > 0 && above.rows.length < MOST_NAMES && (gap < CLOSE || missing === 1);
+  const isRest = missing <= 0 && !hasHead(below);
+  const isBelow = below.y0 > above.y0 && gap < NEAR && above.columns.length > 1 && below.columns.length > 0;
+  if (!isBelow || !(isHead || isRest)) return undefined;
+  const [table, other] = isHead ? [below, above] : [above, below];
+  const rows = inColumnsOf(table, other, isHead);
+  if (!rows) return undefined;
+  return { ...table, y0: above.y0, y1: below.y1, rows: isHead ? [...rows, ...below.rows] : [...above.rows, ...rows] };
+}
 
 const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
 const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
 
-/** Where the texts of each column stand. */
+/** Where the texts of each column stand, if it has any. */
 const areasOf = ({ rows, columns }: Part): Area[] =>
   columns.map((_, at) =>
     around(
@@ -52,18 +63,31 @@ const areasOf = ({ rows, columns }: Part): Area[] =>
     ),
   );
 
-/** Whether its texts stand below those of the other. */
-function hasColumnsOf(table: Part, rest: Part): boolean {
-  const own = areasOf(table);
-  const isBelow = (column: Area, at: number): boolean => {
-    const above = own[at];
-    return !above || column.x1 < column.x0 || above.x1 < above.x0 || overlapAcross(above, column) > 0;
+/** Its rows in the columns of a table, if its texts stand there; names may stand over several of these, or between them. */
+function inColumnsOf(table: Part, part: Part, isHead = false): Part['rows'] | undefined {
+  const [areas, texts] = [areasOf(table), areasOf(part)];
+  if (areas.length === texts.length) return texts.every((text, at) => isIn(areas[at], text)) ? part.rows : undefined;
+  const starts = texts.reduce<number[]>((all, text) => {
+    const first = (all.at(-1) ?? -1) + 1;
+    const [from, to] = [areas.findIndex(({ x1 }) => x1 > text.x0), areas.findLastIndex(({ x0 }) => x0 < text.x1)];
+    const own = isHead ? Math.min(from, to) : areas.findIndex((area) => 2 * overlapAcross(area, text) > widthOf(text));
+    return [...all, text.x1 < text.x0 ? first : own < first ? NaN : own];
+  }, []);
+  if (starts.some(Number.isNaN)) return undefined;
+  const inPlace = (cell: SheetCell): SheetCell => {
+    const [column = 0, end = areas.length] = [starts[cell.column], starts[cell.column + cell.columns]];
+    return { ...cell, column, columns: isHead ? end - column : 1 };
   };
-  return table.columns.length === rest.columns.length && areasOf(rest).every(isBelow);
+  return part.rows.map((row) => row.map(inPlace));
 }
 
+/** Whether the texts of a column stand below those of another, if both have some. */
+const isIn = (column: Area | undefined, texts: Area): boolean =>
+  !column || column.x1 < column.x0 || texts.x1 < texts.x0 || overlapAcross(column, texts) > 0;
+
 /** Whether it begins with names of its columns. */
-const hasHead = ({ rows: [first = [], second = []] }: Part): boolean => isBold(first) && !isBold(second);
+const hasHead = ({ rows: [first = [], second = []] }: Part): boolean =>
+  isBold(first) && !isBold(second) && !AMOUNT.test(rowText(first));
 
 const isBold = (row: readonly SheetCell[]): boolean =>
   row.every(({ lines }) => lines.every((words) => words.every(({ font }) => font.bold)));

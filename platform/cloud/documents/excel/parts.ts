@@ -1,7 +1,8 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { around, heightOf, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { Block, Figure, Row, Table } from '../reading/blocks';
+import { textOf as labelOf } from '../reading/blocks';
+import type { Block, Cell, Figure, Row, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { Paragraph } from '../reading/paragraphs';
@@ -15,6 +16,9 @@ import { valuesIn } from './values';
 
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
+
+/** Of a list within a cell, and of a text that is one. */
+const [LEAST_VALUES, MOST_LINES] = [3, 9];
 
 /** A table with columns of its own, or a text or a picture, which has none. */
 export interface Part extends Pick<Area, 'y0' | 'y1'> {
@@ -55,13 +59,26 @@ export class PartMaker {
     [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
 
   #table(table: Table): Part[] {
-    const isOpen = (row: Row): boolean => isLoose(row, table);
+    const isOpen = ({ cells }: Row): boolean =>
+      table.columns.length * table.rows.length === 1 ||
+      cells.some(
+        ({ blocks }) => holdsMore(blocks, table) && (isAlone(cells) || table.isLayout || this.#holdsTable(blocks)),
+      );
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
       const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
       if (part && (!table.isLayout || this.#hasValue(part))) return [part];
       return row.cells.flatMap(({ blocks }) => this.of(blocks));
     });
+  }
+
+  /** In a cell beside others, a text that merely stands in several columns is read line by line. */
+  #holdsTable(blocks: readonly Block[]): boolean {
+    return (
+      holdsFrame(blocks) ||
+      labelOf(blocks).split('\n').length > MOST_LINES ||
+      this.of(blocks).some(({ rows }) => valuesIn(rows, this.notation).size >= LEAST_VALUES)
+    );
   }
 
   #cells(table: Pick<Table, 'columns' | 'rows'>): Part {
@@ -106,13 +123,15 @@ const rowsOf = (text: Paragraph): Row[] =>
     cells: [{ column: 0, columns: 1, rows: 1, strokes: {}, blocks: [{ ...text, lines: [line] }] }],
   }));
 
-/** Whether a row holds more than cells of Excel can. */
-const isLoose = ({ cells }: Row, { isLayout, columns, rows }: Table): boolean =>
-  columns.length * rows.length === 1 ||
-  cells.some(
-    ({ blocks }) =>
-      blocks.some((block) => block.kind === 'table') ||
-      (blocks.flatMap(linesIn).length > 1 && (!!isLayout || blocks.every(isParted))),
-  );
+/** Whether a cell holds more than one of Excel can. */
+const holdsMore = (blocks: readonly Block[], { isLayout }: Table): boolean =>
+  blocks.some((block) => block.kind === 'table') ||
+  (blocks.flatMap(linesIn).length > 1 && (!!isLayout || blocks.every(isParted)));
+
+const isAlone = (cells: readonly Cell[]): boolean => cells.filter(({ blocks }) => blocks.length > 0).length === 1;
+const holdsFrame = (blocks: readonly Block[]): boolean =>
+  blocks
+    .flatMap((block) => (block.kind === 'table' ? block.rows.flatMap(({ cells }) => cells) : []))
+    .some((cell) => cell.ground || Object.keys(cell.strokes).length > 0 || holdsFrame(cell.blocks));
 
 const linesIn = (block: Block): unknown[] => (block.kind === 'paragraph' ? block.lines : [block]);

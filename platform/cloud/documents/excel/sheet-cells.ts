@@ -1,7 +1,7 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
-import { textOf as labelOf, wordsIn } from '../reading/blocks';
+import { textOf as labelOf, turnOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Figure } from '../reading/blocks';
 import { SCRIPTS } from '../reading/lines';
 import { runningText, runsOf } from '../reading/paragraphs';
@@ -20,6 +20,7 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
   /** Below its text. */
   pictures: readonly { picture: FigurePicture; text: string }[];
   align: 'left' | 'center' | 'right';
+  alignVertical: 'top' | 'center' | 'bottom';
   /** In points: how far it begins behind the others of its column. */
   indent: number;
   value?: CellValue | undefined;
@@ -32,6 +33,8 @@ const DEEPEST = 60;
 /** In points: by how much texts differ that begin at one place, and the white between two columns. */
 const SAME = 3;
 const BESIDE = 7;
+/** As notes are marked. */
+const NOTES: Partial<Record<string, string>> = { a: 'ᵃ', b: 'ᵇ', c: 'ᶜ', d: 'ᵈ', e: 'ᵉ', f: 'ᶠ', g: 'ᵍ', h: 'ʰ' };
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
 
@@ -48,12 +51,18 @@ export function sheetCell(
     const picture = block.kind === 'figure' ? pictures.get(block) : undefined;
     return picture ? [{ picture, text: labelOf([block]) }] : [];
   });
-  const lines = blocks.flatMap(linesIn).filter(({ length }) => length > 0);
+  // Of a text that runs up, the first line stands at the left.
+  const turn = Math.sin(turnOf(blocks) ?? 0);
+  const lines = blocks
+    .toSorted((a, b) => turn * (b.x0 - a.x0))
+    .flatMap(linesIn)
+    .filter(({ length }) => length > 0);
   const aligns = new Set(blocks.map((block) => (block.kind === 'paragraph' ? block.align : 'left')));
   const [align] = aligns.size === 1 ? aligns : [];
   return {
     ...around([...lines.flat(), ...shown.map(({ picture }) => picture)]),
-    ...{ column: 0, columns: 1, rows: 1, indent: 0, align: align === 'justified' || !align ? 'left' : align },
+    ...{ column: 0, columns: 1, rows: 1, indent: 0, alignVertical: 'top' },
+    align: align === 'justified' || !align ? 'left' : align,
     ...{ lines, pictures: shown, text: textOf(lines) },
     ...place,
   };
@@ -61,7 +70,8 @@ export function sheetCell(
 
 function linesIn(block: Block): PlacedWord[][] {
   if (block.kind === 'figure' || block.kind === 'line') return [];
-  if (block.kind !== 'paragraph') return [wordsIn([block])];
+  if (block.kind === 'table') return block.rows.map(({ cells }) => wordsIn(cells.flatMap(({ blocks }) => blocks)));
+  if (block.kind === 'turned') return [[block.word]];
   const words = runningText(block.lines);
   const [first] = words;
   return [block.hasBullet && first ? [{ ...first, text: '•' }, ...words] : words];
@@ -73,6 +83,7 @@ export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: Pl
     words.map((word) => {
       const script = word.script && SCRIPTS[word.script];
       const text = word.text.replace(BULLETS, '•');
+      if (word.script === 'super' && NOTES[text]) return { ...word, text: NOTES[text] };
       return { ...word, text: script ? text.replace(/\d/g, (digit) => script[Number(digit)] ?? '') : text };
     }),
   );
@@ -81,6 +92,22 @@ const textOf = (lines: SheetCell['lines']): string =>
   lines
     .map((words) => piecesOf(words).reduce((all, { text, word }) => all + (all && word.tab ? '  ' : '') + text, ''))
     .join('\n');
+
+const HEIGHTS = {
+  center: ({ y0, y1 }: Area) => (y0 + y1) / 2,
+  top: ({ y0 }: Area) => y0,
+  bottom: ({ y1 }: Area) => y1,
+};
+
+/** The texts of a row stand as high as each other where they do on the page: in their middle, or else at their tops or feet. */
+function alignedDown(row: readonly SheetCell[]): SheetCell['alignVertical'] {
+  const texts = row.filter(({ text, rows }) => text && rows === 1);
+  const sides = (['center', 'top', 'bottom'] as const).map((side) => {
+    const heights = texts.map(HEIGHTS[side]);
+    return { side, spread: Math.round(Math.max(...heights) - Math.min(...heights)) };
+  });
+  return sides.reduce((best, own) => (own.spread < best.spread ? own : best)).side;
+}
 
 /** The cells of a column stand at the same side, as most of them do on the page. */
 export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
@@ -100,14 +127,16 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
     const isAmount = cells.filter(({ value }) => value).length * 2 > cells.length;
     return { align: usual === 'left' && isAmount ? 'right' : usual, x0: around(cells).x0 };
   });
-  return rows.map((row) =>
-    row.map((cell) => {
+  return rows.map((row) => {
+    const down = alignedDown(row);
+    return row.map((cell) => {
       const own = { ...cell, align: (starts.get(startOf(cell)) ?? 0) > 1 ? ('left' as const) : cell.align };
       const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || own;
       const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
       // It would stick to the number before it.
       const isBeside = align === 'left' && sides[cell.column - 1]?.align === 'right';
-      return { ...cell, align, indent: (indent < DEEPEST ? indent : 0) + (isBeside ? BESIDE : 0) };
-    }),
-  );
+      const alignVertical = cell.rows > 1 ? 'center' : down;
+      return { ...cell, align, alignVertical, indent: (indent < DEEPEST ? indent : 0) + (isBeside ? BESIDE : 0) };
+    });
+  });
 }

@@ -62,7 +62,7 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
     if (!joined) {
       const [page, paper] = [index + 1, content.upright];
       sheets.push({ firstPage: page, lastPage: page, parts: own, last: own, running: [running], paper });
-    } else Object.assign(sheet, { parts: joined, last: own, lastPage: index + 1 }).running.push(running);
+    } else Object.assign(sheet, { parts: withoutGaps(joined), last: own, lastPage: index + 1 }).running.push(running);
   });
   return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
