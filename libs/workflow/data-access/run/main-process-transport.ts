@@ -59,6 +59,7 @@ export class MainProcessTransport implements RunnerTransport {
   readonly listDir = (folder: string): Promise<string[]> => this.bridge.invoke('folder:list-tree', folder);
 
   readonly pathOps = {
+    readSizes: (folder, names) => this.bridge.invoke('folder:file-sizes', { folder, names }),
     readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
     readShownSizes: (path) => this.bridge.invoke('file:shown-page-sizes', path),
     pdfProblem: (filePath, password) =>

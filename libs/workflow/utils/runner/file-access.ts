@@ -1,6 +1,6 @@
 import type { PageSize } from '@orvend/bridge-contract';
 import type { RunnerTransport, SavedResult } from './contract';
-import { getFileName } from './paths';
+import { getFileName, joinPath } from './paths';
 import type { StopSignal } from './stop-signal';
 
 type FileCapabilities = Pick<RunnerTransport, 'fileRead' | 'fileWrite' | 'fileSize' | 'pathOps' | 'localExec'>;
@@ -35,6 +35,17 @@ export class FileAccess {
     } catch {
       return NaN;
     }
+  }
+
+  /** Learns the sizes of a folder's files with one question: a question for each would hold up a large run. */
+  async learnSizes(paths: readonly string[]): Promise<void> {
+    const { readSizes } = this.host.pathOps ?? {};
+    if (!readSizes) return;
+    const [first = ''] = paths;
+    const folder = first.slice(0, -getFileName(first).length - 1);
+    const names = paths.map(getFileName).filter((name, i) => joinPath(folder, name) === paths[i]);
+    const sizes = await this.stop.during(() => readSizes(folder, names)).catch(() => []);
+    for (const [i, name] of names.entries()) if (sizes[i]) this.sizes.set(joinPath(folder, name), sizes[i]);
   }
 
   async asInput(path: string, name = getFileName(path)): Promise<InputFile> {

@@ -37,6 +37,7 @@ export async function runBatchSteps(run: Run, steps: readonly RunStep[], files: 
 async function batchLimit({ request, files, stop }: Run): Promise<number> {
   const requested = Math.max(1, request.concurrency ?? 1);
   if (requested === 1) return 1;
+  await files.learnSizes(request.sourceFiles);
   const sizes: number[] = [];
   await runConcurrent(request.sourceFiles, SIZES_AT_ONCE, stop, async (path) => {
     sizes.push(await files.sizeOf(path));

@@ -304,6 +304,13 @@ describe('a failure', () => {
     expect(only(events, 'fileCompleted')).toMatchObject([{ success: false, outputPaths: [], fileName: 'a.pdf' }]);
   });
 
+  it('learns the size of all documents at once: a question for each would hold up thousands', async () => {
+    const names = ['a.pdf', 'b.pdf', 'c.pdf'];
+    const { counts } = await fixture.run(['ocr-pdf'], names, { concurrency: 3 });
+    const sources = fixture.sources(...names);
+    expect([counts, fixture.host.sizesAsked.filter((path) => sources.includes(path))]).toEqual([[3, 0, 0, 0], []]);
+  });
+
   it('stops one document only, and refuses what is too large before it is sent', async () => {
     const names = ['a.pdf', 'large.pdf', 'c.pdf'];
     truncateSync(fixture.sources(...names)[1] ?? '', 100 * MIB + 1);

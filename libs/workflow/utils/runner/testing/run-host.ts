@@ -34,6 +34,8 @@ export class RunHost {
   readonly cloudSteps: ReceivedStep[] = [];
   readonly localSteps: LocalOpRequest[] = [];
   readonly requests: ApiCallRequest[] = [];
+  /** Files whose size was asked for one by one. */
+  readonly sizesAsked: string[] = [];
   /** Answers a step: with what stands under "result", or with a whole response. */
   cloud: (step: ReceivedStep) => CloudAnswer | Promise<CloudAnswer> = ({ history }) => this.oneFile(history);
   /** Answers with the content of each output. */
@@ -85,11 +87,10 @@ export class RunHost {
       await writeFile(path, data);
     },
     remove: (path: string): Promise<void> => unlink(path),
-    sizeOf: (path: string): Promise<number> =>
-      stat(path).then(
-        ({ size }) => size,
-        () => 0,
-      ),
+    sizeOf: (path: string): Promise<number> => {
+      this.sizesAsked.push(path);
+      return sizeOf(path);
+    },
     list: async (folder: string): Promise<string[]> =>
       (await readdir(folder, { recursive: true, withFileTypes: true }))
         .filter((entry) => entry.isFile())
@@ -148,6 +149,8 @@ export class RunHost {
     this.files.list,
     this.localExec,
     {
+      readSizes: (folder: string, names: readonly string[]) =>
+        Promise.all(names.map((name) => sizeOf(join(folder, name)))),
       readPageSizes: () => Promise.resolve(this.pageSizes),
       readShownSizes: () => Promise.resolve(this.pageSizes),
       pdfProblem: (path: string, password?: string) => this.pdfProblem(path, password),
@@ -169,3 +172,9 @@ export class RunHost {
     return { status: 200, headers: {}, ok: true, body: '' };
   }
 }
+
+const sizeOf = (path: string): Promise<number> =>
+  stat(path).then(
+    ({ size }) => size,
+    () => 0,
+  );
