@@ -48,10 +48,10 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       const files = stepIndex === state.progress.stepIndex ? {} : { filesInStep: 0, filesDone: 0 };
       const moved = withProgress(state, { fileIndex, stepIndex, stepName, fileName, ...files });
       const file: Partial<FileRunState> = { status: 'processing', currentStep: stepName };
-      return withFile(withCard(moved, stepIndex, card.started), fileIndex, file);
+      return withFile(withCard(moved, stepIndex, card.started(shareOfStep(moved, 0))), fileIndex, file);
     }
     case RunEventType.STEP_PROGRESS:
-      return withCard(state, event.stepIndex, card.progressed(event.progress));
+      return withCard(state, event.stepIndex, card.progressed(shareOfStep(state, event.progress)));
     case RunEventType.STEP_COMPLETED: {
       const done = withCard(withStepDone(state), event.stepIndex, card.completed);
       return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
@@ -107,6 +107,10 @@ const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): 
   ...state,
   progress: { ...state.progress, ...progress },
 });
+
+/** How far the step under way is with all its files, when one of them is done to this share. */
+const shareOfStep = ({ progress: { filesDone, filesInStep } }: RunnerState, share: number): number =>
+  filesInStep > 1 ? Math.min(1, (filesDone + share) / filesInStep) : share;
 
 /** One more file has ended the step under way, in one way or another. */
 const withStepDone = (state: RunnerState): RunnerState =>

@@ -26,6 +26,7 @@ const file = (fileIndex: number): Untimed<RunEvent> => ({
   fileName: `${fileIndex}.pdf`,
 });
 const started: Untimed<RunEvent> = { type: 'stepStarted', ...at };
+const halfDone: Untimed<RunEvent> = { type: 'stepProgress', ...at, progress: 0.5 };
 const done: Untimed<RunEvent> = { type: 'stepCompleted', ...at, outputBytes: 1 };
 const saved: Untimed<RunEvent> = { type: 'stepCompleted', ...at, outputBytes: 1, isSaved: true };
 const declined: Untimed<RunEvent> = {
@@ -112,10 +113,11 @@ it.each<[string, Untimed<RunEvent>[], object]>([
   ],
   ['waits for a review', [done, paused, done], { status: 'paused', processedCount: 1 }],
   ['goes on after it', [paused, resumed, declined], { status: 'success', processedCount: 1, declinedCount: 1 }],
+  ['shows how far it is', [started, halfDone], { status: 'running', progress: 0.5 }],
   [
-    'shows how far it is',
-    [started, { type: 'stepProgress', ...at, progress: 0.5 }],
-    { status: 'running', progress: 0.5 },
+    'shows how far it is with all files, not with one of them',
+    [{ type: 'batchStepStarted', stepIndex: 0, stepName: '', fileCount: 4 }, started, done, started, halfDone],
+    { status: 'running', processedCount: 1, progress: 0.375 },
   ],
 ])('a step’s card %s', (_, events, card) => {
   expect(after(events).stepRunStates).toEqual([card, { status: 'idle' }]);

@@ -22,7 +22,8 @@ const withOneMoreProcessed: CardRule = (card) => ({
   processedCount: (card.processedCount ?? 0) + 1,
 });
 
-export const started = unlessFailed((card) => ({ ...tallies(card), status: 'running' }));
+export const started = (progress: number): CardRule =>
+  unlessFailed((card) => ({ ...tallies(card), status: 'running', ...(progress > 0 && { progress }) }));
 
 export const completed = unlessFailed((card) => (card.status === 'paused' ? card : withOneMoreProcessed(card)));
 
