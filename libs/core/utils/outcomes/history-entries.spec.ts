@@ -65,6 +65,15 @@ it('offers all that was left of any run, until it is too much; of the newest wha
   expect(kept(left(2, 50_000), left(1, 1))).toEqual([50_000, 0]);
 });
 
+it('doesn’t grow for ever where nothing ever comes through', () => {
+  const attempt = { status: 'didnt-run', waitingFiles: ['/in/a.pdf'], waitingCount: 1 } as Partial<RunAttempt>;
+  const kinds = [{ attempt: attempt as RunAttempt }, { unfinishedFiles: { fileNames: ['a.pdf'], count: 1 } }];
+  const waits = run(0, { attempt: { ...attempt, status: 'waiting' } as RunAttempt });
+  const runs = [...Array.from({ length: 5_000 }, (_, i) => run(5_000 - i, kinds[i % 2])), waits];
+  const kept = withinHistoryLimit(compactRunHistoryDetail(runs));
+  expect([kept.length < 1_000, kept[0], kept.at(-1)]).toEqual([true, runs[0], waits]);
+});
+
 it('takes the results from all but the newest runs, wherever they stand', () => {
   const files = { fileResults: [], fileResultsOmitted: 1 };
   const runs = [3, 1, 5, 2, 4].map((id) => run(id, { ...files, stepResults: [] }));

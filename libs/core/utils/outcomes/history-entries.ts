@@ -6,6 +6,8 @@ import { RUN_DETAIL_LIMITS } from './run-result-detail';
 export const MAX_RUN_HISTORY = 200;
 /** Names of unfinished documents that all runs together keep; as many take about as much room as all other facts. */
 export const MAX_UNFINISHED_NAMES = 20_000;
+/** The room that a row takes itself, in names: where every document fails, a watched folder adds thousands of rows. */
+const NAMES_PER_ROW = 20;
 
 type Entries = readonly RunHistoryEntry[];
 
@@ -107,8 +109,12 @@ function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
 
 /** Takes the names of unfinished documents from old runs if there are too many. The newest run keeps all it has. */
 function withoutOldNames(entries: Entries): Entries {
-  const sizeOf = ({ attempt, unfinishedFiles }: RunHistoryEntry) =>
-    attempt || !unfinishedFiles ? 0 : unfinishedFiles.fileNames.length + (unfinishedFiles.dataRows?.length ?? 0);
+  const sizeOf = (run: RunHistoryEntry) => {
+    // Files that wait or are at work will run, so these are never forgotten.
+    if (run.attempt && run.attempt.status !== 'didnt-run') return 0;
+    const names = documentsLeft(run).length;
+    return names === 0 ? 0 : NAMES_PER_ROW + names + (run.unfinishedFiles?.dataRows?.length ?? 0);
+  };
   let kept = 0;
   const tooOld = new Set<RunHistoryEntry>();
   for (const entry of newestFirst(entries.filter((run) => sizeOf(run) > 0))) {
@@ -121,6 +127,7 @@ function withoutOldNames(entries: Entries): Entries {
 
 /** Their number still tells that the run didn't come to its end. */
 function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistoryEntry {
+  if (rest.attempt) return { ...rest, attempt: { ...rest.attempt, waitingFiles: [] } };
   if (!unfinishedFiles) return rest;
   const { dataRows } = unfinishedFiles;
   return { ...rest, unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: [] }) } };
@@ -132,8 +139,10 @@ export function withinHistoryLimit(entries: Entries): Entries {
 }
 
 /** The main process, which stores the runs, has a copy of this rule. */
-function hasDocumentsLeft({ attempt, unfinishedFiles }: RunHistoryEntry): boolean {
+function hasDocumentsLeft(run: RunHistoryEntry): boolean {
   // Also without files: the row of a run at work gets them back if the run is cut off.
-  if (attempt?.status === 'running') return true;
-  return (attempt ? attempt.waitingFiles : (unfinishedFiles?.fileNames ?? [])).length > 0;
+  return run.attempt?.status === 'running' || documentsLeft(run).length > 0;
 }
+
+const documentsLeft = ({ attempt, unfinishedFiles }: RunHistoryEntry): readonly string[] =>
+  attempt ? attempt.waitingFiles : (unfinishedFiles?.fileNames ?? []);
