@@ -34,7 +34,11 @@ export const seenPage = (page: PageContent): PageContent => {
     !word.font.isDoubtful &&
     word.size > LEAST_SIZE &&
     (word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word)));
-  return { ...page, words: page.words.filter(isSeen) };
+  const words = page.words.map((word, at) => {
+    const last = page.words[at - 1];
+    return word.isJoined && last && !isSeen(last) ? { ...word, isJoined: false } : word;
+  });
+  return { ...page, words: words.filter(isSeen) };
 };
 
 /** What could not be read in a scan stands below the rest, as a picture; no other ground is shown. */

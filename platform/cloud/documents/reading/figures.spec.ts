@@ -16,6 +16,7 @@ const figuresOf = (boxes: readonly Area[], texts: Word[], grids: Grid[] = []): A
     down: [],
     pictures: [],
     drawings: [],
+    turned: [],
     grounds: boxes.map((area) => ({ ...area, objects: [] })),
   };
   return figuresOn({ ...shapes, words: texts } as Partial<PageContent> as PageContent, [], grids);
@@ -67,4 +68,19 @@ it('takes the numbers beside a chart for its axis, but not those of a table that
   const bars = [100, 114, 128].map((y0) => ({ x0: 50, x1: 50 + y0, y0, y1: y0 + 10 }));
   expect(figuresOf(bars, numbersTo(3))).toMatchObject([{ x0: 30 }]);
   expect(figuresOf(bars, numbersTo(8))).toMatchObject([{ x0: 50 }]);
+});
+
+it('takes bars beside an axis for a chart, whose numbers fall by even steps, but not those beside the rows of a list', () => {
+  const bars = [50, 80, 110, 140].map((x0) => ({ x0, x1: x0 + 20, y0: 60 + x0, y1: 200, objects: [] }));
+  const chartsBeside = (numbers: readonly string[]): Area[] => {
+    const texts = numbers.map((text, order): Word => {
+      const y0 = 100 + order * 20;
+      return { text, x0: 30, x1: 42, y0, y1: y0 + 10, size: 10, order, font };
+    });
+    const page = { across: [], down: [], drawings: [], grounds: bars, words: texts, turned: [] };
+    return chartsIn(page as Partial<PageContent> as PageContent);
+  };
+  expect(chartsBeside(['100', '80', '60', '40', '20', '0'])).toMatchObject([{ x0: 30, x1: 160 }]);
+  expect(chartsBeside(['1', '2', '3', '4', '5', '6'])).toEqual([]);
+  expect(chartsBeside(['100', '80', '50', '40', '20', '0'])).toEqual([]);
 });

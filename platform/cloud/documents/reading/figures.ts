@@ -3,15 +3,16 @@ import type { Area } from './area';
 import { areaOf, cellAreas, gridsOf } from './grids';
 import type { Grid } from './grids';
 import { linesOf } from './lines';
-import type { Part } from './lines';
+import type { Part, Word } from './lines';
 import type { PageContent } from './page-content';
 import { levelArea, uprightArea } from './shapes';
 import { CELLS, FIGURES } from './tolerances';
 
-/** Frames with curves or bars in them that leave the words around them free. */
-export function chartsIn({ across, down, drawings, grounds, words, turned }: PageContent): Area[] {
+/** Charts that leave the words around them free: frames with curves or bars in them, and bars beside an axis. */
+export function chartsIn(page: PageContent): Area[] {
+  const { across, down, drawings, grounds, words, turned } = page;
   if (across.length + down.length > FIGURES.mostParts) return [];
-  return gridsOf(across, down, FIGURES.chartGap).flatMap((grid) => {
+  const framed = gridsOf(across, down, FIGURES.chartGap).flatMap((grid) => {
     const frame = areaOf(grid);
     if (widthOf(frame) < FIGURES.smallestChart || heightOf(frame) < FIGURES.smallestChart) return [];
     const own = words.filter((word) => holds(frame, word));
@@ -28,6 +29,35 @@ export function chartsIn({ across, down, drawings, grounds, words, turned }: Pag
     const sides = curves.reduce((sum, { sides = FIGURES.leastSides }) => sum + sides, 0);
     return lengthsOf(bars) >= FIGURES.leastBars || (sides >= FIGURES.leastSides && isLarge) ? [frame] : [];
   });
+  return [...framed, ...axesIn(words).flatMap((axis) => chartBeside(axis, page))];
+}
+
+/** Numbers above each other that fall by even steps, as only those of an axis do. */
+function axesIn(words: readonly Word[]): Area[] {
+  const numbers = words.filter(({ text }) => NUMBER.test(text)).sort((a, b) => a.y0 - b.y0);
+  return groupsOf(numbers, (a, b) => near(a.x1, b.x1, 1)).flatMap((column) => {
+    const steps = column.slice(1).map((word, at) => {
+      const last = column[at] as Word;
+      return { value: valueOf(last) - valueOf(word), height: word.y0 - last.y0 };
+    });
+    const [first] = steps;
+    const isEven = steps.every(
+      ({ value, height }) =>
+        first && value > 0 && near(value, first.value, value / 100) && near(height, first.height, 1),
+    );
+    return isEven && steps.length >= FIGURES.leastTicks ? [around(column)] : [];
+  });
+}
+
+const valueOf = ({ text }: Word): number => Number(text.replace(/[,%]/g, ''));
+
+/** What is drawn beside an axis, if it is more than a frame. */
+function chartBeside(axis: Area, { across, down, drawings, grounds, words }: PageContent): Area[] {
+  const shapes = [...drawings, ...grounds, ...across.map(levelArea), ...down.map(uprightArea)];
+  const beside = shapes.filter(({ y0, y1 }) => y0 > axis.y0 - 1 && y1 < axis.y1 + 1);
+  const chart = around([axis, ...beside]);
+  const own = words.filter((word) => holds(chart, word) && /\p{L}{2}/u.test(word.text));
+  return beside.length > FIGURES.leastParts && own.length < FIGURES.longestLegend ? [chart] : [];
 }
 
 /** The bars of a chart are of one width, and of as many lengths as there are values. */
@@ -39,7 +69,7 @@ const lengthsOf = (bars: readonly Area[]): number =>
  * of the page. None reaches over the sides of a table's cell.
  */
 export function figuresOn(
-  { across, down, pictures, drawings, grounds, words }: PageContent,
+  { across, down, pictures, drawings, grounds, words, turned }: PageContent,
   charts: readonly Area[],
   grids: readonly Grid[],
 ): Area[] {
@@ -103,8 +133,10 @@ export function figuresOn(
     const isAxis = !labels.some(
       (label) => isNumber(label) && !beside.includes(label) && ticks.some((tick) => isNextInColumn(label, tick)),
     );
-    if (ticks.length >= FIGURES.leastTicks && isAxis) return [around([figure, ...beside])];
-    return own.length === 0 || isChart ? [figure] : [];
+    const hasAxis = ticks.length >= FIGURES.leastTicks && isAxis;
+    if (!hasAxis && !isChart) return own.length === 0 ? [figure] : [];
+    const chart = around([figure, ...(hasAxis ? beside : [])]);
+    return [around([chart, ...turned.filter((word) => isNear(chart, word, FIGURES.chartGap))])];
   });
 }
 
