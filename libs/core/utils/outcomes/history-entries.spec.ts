@@ -46,8 +46,8 @@ it('calls no document failed that had nothing to redact, also when the results a
 });
 
 it('never calls a run complete that was stopped half-way, however old it is', () => {
-  const stopped = run(1, { succeeded: 92, failed: 0, unfinishedFiles: { fileNames: ['a.pdf'], count: 308 } });
   const large = { fileNames: Array.from({ length: 20_000 }, (_, i) => `${i}.pdf`), count: 20_000 };
+  const stopped = run(1, { succeeded: 92, failed: 0, unfinishedFiles: large });
   const [old] = compactRunHistoryDetail([stopped, run(2, { unfinishedFiles: large })]);
   expect([stopped, old!].map((entry) => runHistoryVerdict(entry).label)).toEqual(['Partial', 'Partial']);
   expect(old?.unfinishedFiles?.fileNames).toEqual([]);
@@ -61,8 +61,8 @@ it('offers all that was left of any run, until it is too much; of the newest wha
   const kept = (...runs: RunHistoryEntry[]) =>
     compactRunHistoryDetail(runs, 0).map(({ unfinishedFiles }) => unfinishedFiles?.fileNames.length);
   expect(kept(left(3, 5_000), left(2, 5_000), left(1, 5_000))).toEqual([5_000, 5_000, 5_000]);
-  expect(kept(left(1, 500), left(4, 12_000), left(2, 9_000), left(3, 7_000))).toEqual([500, 12_000, 0, 7_000]);
-  expect(kept(left(2, 50_000), left(1, 1))).toEqual([50_000, 0]);
+  expect(kept(left(1, 500), left(4, 12_000), left(2, 14_000), left(3, 7_000))).toEqual([500, 12_000, 0, 7_000]);
+  expect(kept(left(2, 50_000), left(1, 1))).toEqual([50_000, 1]);
 });
 
 it('doesn’t grow for ever where nothing ever comes through', () => {

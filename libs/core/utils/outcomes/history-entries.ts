@@ -107,7 +107,10 @@ function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
   return rest;
 }
 
-/** Takes the names of unfinished documents from old runs if there are too many. The newest run keeps all it has. */
+/**
+ * Takes the names of unfinished documents from old runs if there are too many. The newest run keeps all it has, and costs
+ * the others nothing: whoever stops a run over a whole archive still finds what failed in others.
+ */
 function withoutOldNames(entries: Entries): Entries {
   const sizeOf = (run: RunHistoryEntry) => {
     // Files that wait or are at work will run, so these are never forgotten.
@@ -117,9 +120,9 @@ function withoutOldNames(entries: Entries): Entries {
   };
   let kept = 0;
   const tooOld = new Set<RunHistoryEntry>();
-  for (const entry of newestFirst(entries.filter((run) => sizeOf(run) > 0))) {
+  for (const entry of newestFirst(entries.filter((run) => sizeOf(run) > 0)).slice(1)) {
     const size = sizeOf(entry);
-    if (kept > 0 && kept + size > MAX_UNFINISHED_NAMES) tooOld.add(entry);
+    if (kept + size > MAX_UNFINISHED_NAMES) tooOld.add(entry);
     else kept += size;
   }
   return tooOld.size === 0 ? entries : entries.map((entry) => (tooOld.has(entry) ? withoutNames(entry) : entry));
