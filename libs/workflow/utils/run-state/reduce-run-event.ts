@@ -16,6 +16,7 @@ import {
   phaseOfCompletedRun,
   RunEventType,
 } from '@orvend/core-utils';
+import { PagedList } from './paged-list';
 import type { RunnerState, RunProgressState } from './runner-state';
 import * as card from './step-card';
 
@@ -28,12 +29,16 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
   switch (event.type) {
     case RunEventType.RUN_STARTED:
       return withProgress(state, { fileCount: event.fileCount, stepCount: event.stepCount });
-    case RunEventType.FILE_STARTED:
+    case RunEventType.FILE_STARTED: {
+      const summary = state.summary && withStartedFile(state.summary, event.fileIndex);
+      // From the first data row on, the sources are only what the documents are made from.
+      const files = summary?.dataRows === 1 ? PagedList.empty<FileRunState>() : state.fileStates;
       return {
         ...state,
-        fileStates: state.fileStates.with(event.fileIndex, { fileName: event.fileName, status: 'pending' }),
-        summary: state.summary && withStartedFile(state.summary, event.fileIndex),
+        fileStates: files.with(event.fileIndex, { fileName: event.fileName, status: 'pending' }),
+        summary,
       };
+    }
     case RunEventType.BATCH_STEP_STARTED:
       return withProgress(state, {
         stepIndex: event.stepIndex,

@@ -163,6 +163,11 @@ describe('a file', () => {
     expect(run.summary).toMatchObject(counts);
   });
 
+  it('is no source from which documents are made for data rows', () => {
+    const run = after([file(0), file(1), file(2), file(3), file(4)]);
+    expect([...run.fileStates].map(({ fileName }) => fileName)).toEqual(['3.pdf', '4.pdf']);
+  });
+
   it('is named in the progress line, and a merge of all files leaves every file alone', () => {
     const run = after([
       file(0),

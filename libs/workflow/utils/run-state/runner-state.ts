@@ -63,7 +63,7 @@ export interface RunnerState {
   readonly summary?: RunSummary | undefined;
   /** What the run waits for the person to look at. */
   readonly review?: ReviewModalData | undefined;
-  /** By file index: the sources, then what was made from several of them or from data rows. */
+  /** By file index: the sources, or what is made from them for data rows. */
   readonly fileStates: PagedList<FileRunState>;
   /** Names of the source files that the run didn't come through with, known once it is recorded. */
   readonly unfinishedFiles: readonly string[];
