@@ -1,15 +1,14 @@
 import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { PRIVATE } from './replaced-texts';
+import { isPrivate } from './replaced-texts';
 import type { Shape } from './shapes';
 import type { Upright } from './upright';
 
 /** The signs of lists. */
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
 /** Whether no font but the document's has a letter. */
-export const isUnwritable = (letter: string): boolean =>
-  /^[\u0080-\u009F]$/.test(letter) || (PRIVATE.test(letter) && !KNOWN.test(letter));
+export const isUnwritable = (letter: string): boolean => isPrivate(letter) && !KNOWN.test(letter);
 /** Fonts of icons, which may go by the letters of the keys that type them. */
 const ICONS = /awesome|marvosym|dings|dingbats|icon/i;
 const KEY = /^[\w§]$/;
@@ -48,7 +47,7 @@ export function withDrawnLetters(
     const isOwn = isUnwritable(letter.text) || (icons.has(text) && KEY.test(letter.text));
     if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isOwn ? 1 : -1));
   }
-  const isDrawn = (text: number | undefined): boolean => bent.has(text ?? 0) || (surplus.get(text ?? 0) ?? 0) > 0;
+  const isDrawn = (text: number | undefined): boolean => bent.has(text ?? 0) || (surplus.get(text ?? 0) ?? -1) >= 0;
   const drawings = objects.flatMap(({ handle, bounds }, index) =>
     isDrawn(handle) ? [{ ...upright.toArea(bounds), objects: [index] }] : [],
   );

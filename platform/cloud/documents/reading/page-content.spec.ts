@@ -59,6 +59,10 @@ it('keeps initials apart that are typed with blanks', async () => {
   expect(await wordsIn(text(100, 100, 'for A J B S Land'))).toBe('for A J B S Land');
 });
 
+it('shows numbers of a font that has no letters for them as they are drawn, not as text', async () => {
+  expect(await wordsIn(`${text(100, 100, 'Term')}${text(140, 100, '\\027\\023<')}`)).toBe('Term');
+});
+
 it('sees no blank where letters stand on it', async () => {
   const letters = [text(100, 100, 'R'), text(102, 100, ' '), text(107.2, 100, 'egistered')];
   expect(await wordsIn(letters.join(''))).toBe('Registered');

@@ -21,12 +21,16 @@ const lines = (texts: readonly string[], [x, y]: readonly [number, number], size
 const HEADING = [...lines(['Price list'], [100, 60], 25), ...lines(['October 2031'], [140, 74])];
 const ADDRESS = ['Harbour Office', 'c/o The Survey', '12, Quay Road', '4321 Eastport', 'Norland', '+32 2 123 45 67'];
 const TEXT = ['The survey of the', 'harbour was nearly', 'finished when all', 'that is due for the', 'year was paid.'];
+const DASH = ['The survey of the harbour', '– nearly finished and was', 'when everything had a due', 'date next year.'];
+const TWO = [...lines(TEXT.slice(0, 3), [50, 100]), ...lines(['Quay Road was next,', 'to be done in May.'], [50, 140])];
 const QUESTION = [...lines(['So how were you involved'], [50, 100]), ...lines(['with the harbour?'], [70, 112])];
 
 it.each([
   ['a small line right below a heading', HEADING, ['Price list', 'October 2031']],
   ['the lines of an address', lines(ADDRESS, [50, 100]), ADDRESS],
   ['a narrow text', lines(TEXT, [50, 100]), [TEXT.join('\n')]],
+  ['a text with a dash at the head of a line', lines(DASH, [50, 100]), [DASH.join('\n')]],
+  ['two texts with white between them', TWO, [TEXT.slice(0, 3).join('\n'), 'Quay Road was next,\nto be done in May.']],
   ['a question that hangs', QUESTION, ['So how were you involved\nwith the harbour?']],
 ])('parts %s where it was parted', (_, words, texts) => {
   const paragraphs = paragraphsOf(words, { frame: { x0: 50, x1: 500 } });

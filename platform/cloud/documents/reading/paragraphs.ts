@@ -30,6 +30,9 @@ const OVERHANG = 2.5;
 /** Of the width that a sentence takes: a short word may have had room in its line. */
 const LEAST_FULL = 0.85;
 
+/** Between two paragraphs, beyond that between the lines of a text, in heights of one. */
+const WHITE = 0.2;
+
 type Sides = Pick<Area, 'x0' | 'x1'>;
 
 export interface Frame extends Sides {
@@ -104,6 +107,7 @@ const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
   const paragraphs: TextLine[][] = [];
   const { x0, x1 } = around(block);
+  const usual = median(block.slice(1).map((line, index) => line.y0 - (block[index]?.y0 ?? 0)));
   /** A sentence shows that it goes on, also where nothing else tells how wide its lines are. */
   const isRest = (line: TextLine, last: TextLine): boolean =>
     /^\P{L}{0,2}\p{Ll}[\p{L}’'-]*\P{L}?$/u.test(line.words[0]?.text ?? '') &&
@@ -114,9 +118,9 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
     const last = paragraph.at(-1);
     const begins =
       !last ||
-      !(isFull(last, line, right) || isRest(line, last)) ||
+      !(isRest(line, last) || (isFull(last, line, right) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) ||
       isElsewhere(line, paragraph, block[index + 1], isRest(line, last)) ||
-      (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last) || isSibling(line, paragraph[0]))) ||
+      (isEntry(line) && (endsSentence(last) || isSibling(line, paragraph[0]))) ||
       hasBullet(line) ||
       hasTab(last, line);
     if (begins) paragraphs.push([line]);
@@ -193,7 +197,7 @@ const isEntry = ({ words }: TextLine): boolean =>
 const isSibling = (line: TextLine, first: TextLine | undefined): boolean =>
   !!first && isEntry(first) && near(line.x0, first.x0, 1);
 
-/** Within a sentence, “F. XIII” at the head of a line is no entry. */
+/** Within a sentence, “F. XIII” or a dash at the head of a line is no entry. */
 const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')]*$/u.test(words.at(-1)?.text ?? '');
 
 /** What stands at places of its own doesn't go on in the next line. */
@@ -261,8 +265,7 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
     const isMarkedAlike = markOf(run?.word) === markOf(word);
     const isFittedAlike = run?.word.spacing === word.spacing && !word.isBroken;
-    if (isAlike && !word.tab && isMarkedAlike && isFittedAlike && run.word.script === word.script)
-      run.text += blank + word.text;
+    if (isAlike && !word.tab && isMarkedAlike && isFittedAlike) run.text += blank + word.text;
     else {
       const isBefore = run && !markOf(run.word);
       if (isBefore) run.text += blank;
@@ -272,8 +275,9 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
   return runs;
 }
 
-/** What is drawn along a word, and would go on along a blank. */
-const markOf = (word: Word | undefined): string => `${word?.line ?? ''}${(word?.isMarked && word.ground) || ''}`;
+/** What would go on along a blank: a line, a ground, or that the letters are small and raised. */
+const markOf = (word: PlacedWord | undefined): string =>
+  `${word?.line ?? ''}${(word?.isMarked && word.ground) || ''}${word?.script ?? ''}`;
 
 /** Chinese and Japanese go on in the next line without one. */
 const isWithoutBlank = (word: Word, next: Word): boolean =>

@@ -1,10 +1,11 @@
 import { handlesOf } from '../page-objects';
-import { lib } from '../pdfium';
+import { isLineEndHyphen, lib } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 
 const REPLACEMENT = 'ActualText';
-/** Letters that mean something in one font only. */
-export const PRIVATE = /^[\uE000-\uF8FF\uFFFD]$/u;
+/** Whether a letter means something in one font only, as a mere number of it does. */
+export const isPrivate = (letter: string): boolean =>
+  /^(?!\s)[\p{Cc}\uE000-\uF8FF\uFFFD]$/u.test(letter) && !isLineEndHyphen(letter);
 
 /** A text that says what programs are to read in its place, which may be more or less than people see. */
 interface Replaced {
@@ -44,7 +45,7 @@ export function silentTexts(page: PdfPage): Set<number> {
   const silent = page.withText((text) => {
     const unknown = page
       .characters()
-      .filter((letter) => PRIVATE.test(letter.text) || lib.FPDFText_HasUnicodeMapError(text, letter.index) === 1);
+      .filter((letter) => isPrivate(letter.text) || lib.FPDFText_HasUnicodeMapError(text, letter.index) === 1);
     return new Set(unknown.map(({ index }) => lib.FPDFText_GetTextObject(text, index)));
   });
   // Several texts may stand for one.

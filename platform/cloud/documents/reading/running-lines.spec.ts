@@ -74,6 +74,15 @@ it('leaves a list its heads, which stand on each of its pages', () => {
   expect(runningLines(pages).map(({ head }) => head)).toEqual([[], []]);
 });
 
+it('leaves a title its first line, which stands on each page, where the next one differs', () => {
+  const pages = ['by region', 'by size'].map((rest) => {
+    const [first, second] = [page('Table 10 Graduates', 'x'), page(rest, 'x')];
+    const below = second.words.filter(({ y0 }) => y0 < 100).map((word) => ({ ...word, y0: 31, y1: 41 }));
+    return { ...first, words: [...first.words, ...below] };
+  });
+  expect(runningLines(pages).map(({ head }) => head)).toEqual([[], []]);
+});
+
 it('keeps the lines between and right below those of a letterhead with them, but not one further down', () => {
   const drawn = [35, 60, 80].map((at) => ({
     from: 50,

@@ -1,4 +1,4 @@
-import { around, heightOf, runsOf } from './area';
+import { around, heightOf, near, overlapAcross, runsOf } from './area';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
@@ -65,16 +65,30 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
   const countOf = ({ keys }: Reading): number => Math.max(...keys.map((key) => counts.get(key) ?? 0));
   const enough = Math.max(2, pages.length * SHARE);
   return found.map((lines, page) => {
-    const running = lines.flatMap(({ line, readings }) => {
+    const returning = lines.flatMap(({ line, readings }) => {
       const [best] = readings.toSorted((a, b) => countOf(b) - countOf(a));
       return best && countOf(best) >= enough ? [{ ...line, ...best }] : [];
     });
+    const running = withoutTexts(returning, pages[page]?.words ?? []);
     const [head, foot] = [running.filter(({ isHead }) => isHead), running.filter(({ isHead }) => !isHead)];
     return {
       ...{ head, foot, rules: [head, foot].flatMap((own) => rulesBeside(own, pages[page])) },
       number: running.find(({ number }) => number !== undefined)?.number,
     };
   });
+}
+
+/** Without those that go on towards the middle of the page, in lines that don't return: they belong to its text. */
+function withoutTexts<T extends EdgeLine & Reading>(lines: readonly T[], words: readonly Word[]): T[] {
+  const others = words.filter((word) => !lines.some((line) => line.words.includes(word)));
+  const isText = (line: T): boolean =>
+    others.some((word) => {
+      const white = line.isHead ? word.y0 - line.y1 : line.y0 - word.y1;
+      const isNext = Math.abs(white) < CLOSE * heightOf(line) && overlapAcross(word, line) > 0;
+      return isNext && near(word.size, sizeOf(line.words), 0.1);
+    });
+  const left = lines.filter((line) => line.number !== undefined || !isText(line));
+  return left.length === lines.length ? left : withoutTexts(left, words);
 }
 
 function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rule[] {

@@ -52,7 +52,7 @@ export class ShownFont {
         (this.flags & (SERIF | NOT_SYMBOLIC)) === NOT_SYMBOLIC &&
         !/times|rom|^(?:cm|ec|sf)/i.test(this.name));
     const named = FAMILIES.find(([form]) => form.test(this.name))?.[1];
-    const hasSmallCapitals = /caps|csc|^sfcc/i.test(this.name);
+    const hasSmallCapitals = /caps|csc|^(?:ec|sf)[cx]c/i.test(this.name);
     return {
       // These have wide serifs, which make their strokes seem thicker.
       bold: this.isBolder || BOLD.test(this.name) || (strokes?.isBold === true && !isEven && !hasSmallCapitals),

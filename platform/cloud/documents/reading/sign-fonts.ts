@@ -6,6 +6,8 @@ import { drawnSides, isSameDrawing, linesFor } from './letter-strokes';
 
 /** Fonts of signs that everybody types with the letters of a keyboard. */
 const [SIGN_FONT, KNOWN_FONT] = [/(?:web|wing)dings/i, /wingdings(?!.?[23])/i];
+/** Draws the sign for the key of “`”, as it is older than its place among all letters. */
+const RUPEE_FONT = /rupee/i;
 /** Letters, or their numbers in such a font; some documents say themselves what is meant. */
 const TYPED = /^[\p{L}\p{N}\u00A1-\u00BF\uF020-\uF0FF]$/u;
 /** Signs that look like a line in no usual font; some draw rules with them, single or double. */
@@ -37,6 +39,7 @@ export function shownCharacters(page: PdfPage): Character[] {
       const object = direct.FPDFText_GetTextObject(text, character.index);
       const { font, name } = fonts.get(object) ?? fontOf(object);
       fonts.set(object, { font, name });
+      if (character.text === '`' && RUPEE_FONT.test(name)) return { ...character, text: '₹' };
       if (!SIGN_FONT.test(name)) {
         const key = `${font} ${character.text}`;
         const rule = rules.get(key) ?? ruleFor(font, character.text);

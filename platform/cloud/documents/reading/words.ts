@@ -32,8 +32,8 @@ const WHITE = 0.1;
 const NO_ROOM = 0.05;
 /** Between the words of a text, in letter sizes. */
 const WIDEST_BLANK = 0.5;
-/** By how much of its size a quote stands lower than its word at least, to be one that opens it. */
-const LOWERED = 0.3;
+/** By how much of its size a quote stands lower than its word that opens it, about. */
+const LOWERED = 0.55;
 /** In letter sizes, of most fonts. */
 const FIGURE_WIDTH = 0.6;
 const FIGURE = /^\d$/;
@@ -88,14 +88,18 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       // Two on each side, as far as the line goes.
       const nearest = [-1, 1].flatMap((side) => (gaps[at + side] === undefined ? [] : [side, 2 * side]));
       const others = isAgain ? [REACH] : nearest.flatMap((by) => gaps[at + by] ?? []);
+      // A blank may lie below the second of two letters that are drawn as one.
       const hasWhite =
         (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, others.length > 0 ? Math.min(...others) : 0)) ||
         (last &&
           written?.invented === false &&
+          !(drawn[at - 2]?.place.x0 === last.x0 && place.x0 - last.x1 < NO_ROOM * size) &&
           hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size));
       const blank = gap === undefined ? written : hasWhite ? (written ?? blankAt(character)) : undefined;
 
       const spelled = words.at(-1);
+      if (spelled && isLowQuote(spelled.word, letter))
+        Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
       const isPhrase = angle !== undefined || runsLeft(letter.text);
       const isSpread = joint === '' && LETTER.test(letter.text) && LETTER.test(spelled?.word.text.slice(-1) ?? '');
       const reach = size * (isSpread ? SPREAD_REACH : blank && isPhrase ? FAR_REACH : REACH);
@@ -107,8 +111,6 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       if (spelled && isNext && (isPhrase || ((!blank || isSpread) && isAlike(spelled.word, letter)))) {
         const { word } = spelled;
         const within = blank && isPhrase ? [blank] : [];
-        if (isLowQuote(word, letter))
-          Object.assign(word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
         Object.assign(word, around([word, letter]), {
           text: `${word.text}${within.length > 0 ? ' ' : ''}${letter.text}`,
         });
@@ -205,8 +207,8 @@ const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
   near(word.size, size, word.size * MAX_CHANGE);
 
 /** Fonts without a “„” have lowered “”” instead, which says nothing of where the word stands. */
-const isLowQuote = ({ text, base = 0, size }: Word, letter: Letter): boolean =>
-  text === '”' && letter.base !== undefined && base - letter.base > LOWERED * size;
+const isLowQuote = ({ text, base = 0, size, x1 }: Word, letter: Letter): boolean =>
+  text === '”' && near(base - (letter.base ?? base), LOWERED * size, size / 4) && near(letter.x0, x1, REACH * size);
 
 /** Whether two letters are further apart than by a blank, or on different lines. */
 const isApart = (a: Area, b: Area): boolean =>
