@@ -12,6 +12,7 @@ describe('a data file', () => {
     ['\uFEFF Name , Age \nAlice, 30 \n\nBob', ['Name', 'Age'], [{ Name: 'Alice', Age: ' 30 ' }, { Name: 'Bob', Age: '' }], true], // prettier-ignore
     ['Name\r\n"Smith, ""Al"""\r\n', ['Name'], [{ Name: 'Smith, "Al"' }], true],
     ['constructor;__proto__\na;b', ['constructor', '__proto__'], [JSON.parse('{"constructor":"a","__proto__":"b"}')], true], // prettier-ignore
+    ['Name,Age\nAda,36\n, \n,,\n', ['Name', 'Age'], [{ Name: 'Ada', Age: '36' }], true],
     ['Name\n', ['Name'], [], true],
     ['', [], [], true],
     ['100,12.5\n 4 ,5,6', ['Column1', 'Column2'], [{ Column1: '100', Column2: '12.5' }, { Column1: '4', Column2: '5' }], false], // prettier-ignore

@@ -68,7 +68,8 @@ const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 
 function parseCsv(text: string): ParsedDataSource {
-  const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: true });
+  // Where rows were cleared, spreadsheets leave lines of nothing but separators.
+  const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: 'greedy' });
   // A single column has no separator that could be recognised, and needs none.
   const problem = errors.find(({ type }) => type !== 'Delimiter');
   const [first = [], ...records] = data;
