@@ -383,6 +383,19 @@ describe('waiting files', () => {
     expect(window.ran).toEqual([['/in-a/old.pdf']]);
   });
 
+  it('run also when their turn comes while others are being started', async () => {
+    const window = await TestWindow.open(twoWorkflows());
+    for (const id of ['a', 'b', 'a', 'b']) await window.arrive(id, `/in-${id}/${window.ran.length}.pdf`);
+    let answer: (folders: typeof FOLDERS_ARE_THERE) => void = () => undefined;
+    window.main.answer('folder:check-run', () => new Promise((resolve) => (answer = resolve)));
+    await window.finish(window.runs[1]!);
+    window.main.answer('folder:check-run', FOLDERS_ARE_THERE);
+    await window.finish(window.runs[0]!);
+    answer(FOLDERS_ARE_THERE);
+    await window.settle();
+    expect(window.attempts).toEqual([]);
+  });
+
   it('stay quick when there are 10,000 of them', async () => {
     const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
     const many = files(10_000);
@@ -518,6 +531,21 @@ describe('a run that lost the connection', () => {
     }
     expect([window.ran.length, window.attempts]).toEqual([2, []]);
     expect(window.rows[0]?.unfinishedFiles?.fileNames).toEqual(['1.pdf']);
+  });
+
+  it('leaves alone what somebody has run again before the cloud answered', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', ...files(3));
+    const [, first, second] = files(3) as [string, string, string];
+    let answer: (result: ReturnType<typeof cloud>) => void = () => undefined;
+    window.main.answer('auth:verify-connection', () => new Promise((resolve) => (answer = resolve)));
+    connectivity().reportUnreachable();
+    await window.finish(window.runs[0]!, { [first]: 'ostrel-failed', [second]: 'ostrel-failed' });
+    await window.runByHand('a', [first]);
+    answer(cloud(true));
+    await window.settle();
+    await window.finish(window.runs[1]!);
+    expect(window.ran.slice(1)).toEqual([[first], [second]]);
   });
 
   it('is over when the person has stopped it', async () => {

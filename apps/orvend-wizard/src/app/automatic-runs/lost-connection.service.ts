@@ -82,17 +82,29 @@ export class LostConnectionService {
     const isOutage = !(await this.isAnswering());
     const { merged = [] } = entry.unfinishedFiles ?? {};
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
-    const again = files.filter(
+    const again = this.stillLeft(files, entry).filter(
       (file) => isOutage || entry.succeeded > merged.length || !this.triedAgain.delete(keyOf(file)),
     );
-    if (again.length === 0) return entry;
+    if (again.length === 0) return this.rowOf(entry);
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
     const id = this.attempts.record({ ...run, files: again, dataRows, reason: 'offline' });
     this.history.takeUnfinished(entry.id, again.map(getFileName));
-    const left = this.history.entries().find((row) => row.id === entry.id);
+    const left = this.rowOf(entry);
     void this.attempts.settleAll();
     return left ?? (isOutage ? { ...entry, id } : undefined);
+  }
+
+  /** Without those that somebody has run again while the cloud was asked, which took them out of the run's row. */
+  private stillLeft(files: readonly string[], entry: RunHistoryEntry): readonly string[] {
+    const { count, fileNames = [], merged = [] } = this.rowOf(entry)?.unfinishedFiles ?? {};
+    if (count === entry.unfinishedFiles?.count) return files;
+    const names = new Set([...fileNames, ...merged]);
+    return files.filter((file) => names.has(getFileName(file)));
+  }
+
+  private rowOf({ id }: RunHistoryEntry): RunHistoryEntry | undefined {
+    return this.history.entries().find((row) => row.id === id);
   }
 
   private isAnswering(): Promise<boolean> {

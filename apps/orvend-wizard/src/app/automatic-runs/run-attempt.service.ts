@@ -40,6 +40,7 @@ export class RunAttemptService {
 
   private starter: AttemptStarter | undefined;
   private sweeping = false;
+  private isSweepDue = false;
   /** Rows whose files a run of this window has. */
   private readonly taken = new Set<string>();
   private waitedAtStart: ReadonlySet<string> = new Set();
@@ -117,25 +118,33 @@ export class RunAttemptService {
       .reduce((count, { attempt }) => count + attempt.waitingCount, 0);
   }
 
-  /** Looks at every waiting row again. One sweep at a time; what it misses, the next one finds. */
+  /** Looks at every waiting row again. One sweep at a time; what changes during one is looked at after it. */
   async settleAll(now = Date.now()): Promise<void> {
+    this.isSweepDue = true;
     if (this.sweeping) return;
     this.sweeping = true;
     try {
-      this.settleCutOff();
-      this.relabel(now);
-      // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
-      for (const { id } of this.waiting().reverse()) {
-        if (this.gate.cause()) break;
-        // The row may have changed while others were started.
-        const row = this.findWaiting(id);
-        if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row);
+      while (this.isSweepDue) {
+        this.isSweepDue = false;
+        await this.sweep(now);
       }
-      // The rows that still wait may have another reason by now.
-      this.relabel(now);
     } finally {
       this.sweeping = false;
     }
+  }
+
+  private async sweep(now: number): Promise<void> {
+    this.settleCutOff();
+    this.relabel(now);
+    // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
+    for (const { id } of this.waiting().reverse()) {
+      if (this.gate.cause()) break;
+      // The row may have changed while others were started.
+      const row = this.findWaiting(id);
+      if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row);
+    }
+    // The rows that still wait may have another reason by now.
+    this.relabel(now);
   }
 
   private async lookAgain(): Promise<void> {
