@@ -1,4 +1,4 @@
-import { around, overlapAcross, widthOf } from '../reading/area';
+import { around, near, overlapAcross, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
@@ -39,9 +39,11 @@ export const withoutGaps = (parts: readonly Part[]): Part[] =>
 
 /** One table of two below each other, if the texts of one stand in the columns of the other. */
 function joined(above: Part, below: Part): Part | undefined {
-  const [gap, missing] = [below.y0 - above.y1, below.columns.length - above.columns.length];
-  const isHead = missing > 0 && above.rows.length < MOST_NAMES && (gap < CLOSE || missing === 1);
-  const isRest = missing <= 0 && !hasHead(below);
+  const [gap, isSmaller] = [below.y0 - above.y1, above.columns.length < below.columns.length];
+  // The names of the rows may have none.
+  const isBeside = near(above.columns[0] ?? 0, below.columns[1] ?? 0, CLOSE);
+  const isHead = isSmaller && above.rows.length < MOST_NAMES && (gap < CLOSE || isBeside);
+  const isRest = !isSmaller && !hasHead(below);
   const isBelow = below.y0 > above.y0 && gap < NEAR && above.columns.length > 1 && below.columns.length > 0;
   if (!isBelow || !(isHead || isRest)) return undefined;
   const [table, other] = isHead ? [below, above] : [above, below];
@@ -51,7 +53,7 @@ function joined(above: Part, below: Part): Part | undefined {
 }
 
 const rowText = (row: readonly SheetCell[] = []): string => row.map(({ text }) => text).join('\t');
-const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
+export const textOf = ({ rows }: Part): string => rows.map(rowText).join('\n');
 
 /** Where the texts of each column stand, if it has any. */
 const areasOf = ({ rows, columns }: Part): Area[] =>

@@ -130,7 +130,10 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
   return rows.map((row) => {
     const down = alignedDown(row);
     return row.map((cell) => {
-      const own = { ...cell, align: (starts.get(startOf(cell)) ?? 0) > 1 ? ('left' as const) : cell.align };
+      const own = {
+        ...cell,
+        align: !cell.value && (starts.get(startOf(cell)) ?? 0) > 1 ? ('left' as const) : cell.align,
+      };
       const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || own;
       const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
       // It would stick to the number before it.

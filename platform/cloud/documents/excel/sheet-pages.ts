@@ -7,7 +7,7 @@ import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine, RunningLines } from '../reading/running-lines';
-import { joinedParts, withoutGaps } from './joined-parts';
+import { joinedParts, textOf, withoutGaps } from './joined-parts';
 import type { Part, PartMaker } from './parts';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
@@ -70,10 +70,11 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
   });
   return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
-    const [head, foot] = [running.flatMap((page) => page.head), running.flatMap((page) => page.foot)];
-    const parts = [...maker.of(textsOf(withoutCopies(head))), ...own, ...maker.of(textsOf(withoutCopies(foot)))].map(
-      (part) => (part.columns.length > 0 ? maker.whole(part) : part),
+    const said = new Set(own.map(textOf));
+    const [head = [], foot = []] = (['head', 'foot'] as const).map((side) =>
+      maker.of(textsOf(withoutCopies(running.flatMap((page) => page[side])))).filter((part) => !said.has(textOf(part))),
     );
+    const parts = [...head, ...own, ...foot].map((part) => (part.columns.length > 0 ? maker.whole(part) : part));
     return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];
   });
 }

@@ -75,9 +75,11 @@ const goesOn = (table: Table, next: Table): boolean =>
 const contentOf = (row: Row | undefined): string =>
   (row?.cells ?? []).map((cell) => joinWords(wordsIn(cell.blocks))).join('\t');
 
-/** A table repeats its head on each page; rows with the same figures as others are rows nevertheless. */
+/** A table repeats its head on each page; rows with the same figures as others are rows nevertheless, unless they are bold. */
 function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
-  const isHead = (row: Row): boolean => !/\d/.test(contentOf(row));
+  const isBold = ({ cells }: Row): boolean =>
+    wordsIn(cells.flatMap(({ blocks }) => blocks)).every(({ font }) => font.bold);
+  const isHead = (row: Row): boolean => !/\d/.test(contentOf(row)) || isBold(row);
   const first = rows.findIndex((row, index) => !isHead(row) || contentOf(row) !== contentOf(before[index]));
   return first < 0 ? [] : rows.slice(first);
 }
