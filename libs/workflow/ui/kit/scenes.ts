@@ -117,7 +117,7 @@ function running(canvas: Inputs<WorkflowCanvasComponent> = {}): Scene {
       stepRunStates: [{ status: 'success' }, { status: 'running', progress: 0.46 }, { status: 'idle' }],
       runProgress: {
         ...{ stepIndex: 1, stepCount: steps.length, stepName: 'OCR', fileIndex: 0, fileName: FILE_NAMES[0] ?? '' },
-        ...{ fileCount: 12, filesInStep: 12, filesDone: 5 },
+        ...{ fileCount: 12, filesInStep: 12, filesDone: 5, fileShare: 0.5 },
       },
       fileStates: files(12, (i) => ({ status: 'processing', currentStep: i < 5 ? 'OCR' : 'Flatten PDF' })),
       ...canvas,

@@ -17,6 +17,7 @@ import {
   RunEventType,
 } from '@orvend/core-utils';
 import { PagedList } from './paged-list';
+import { shareOfStep } from './runner-state';
 import type { RunnerState, RunProgressState } from './runner-state';
 import * as card from './step-card';
 
@@ -45,18 +46,21 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
         stepName: event.stepName,
         filesInStep: event.fileCount,
         filesDone: 0,
+        fileShare: 0,
       });
     case RunEventType.STEP_STARTED: {
       const { fileIndex, stepIndex, stepName } = event;
       const fileName = state.fileStates.get(fileIndex)?.fileName ?? state.progress.fileName;
       // Only a merge begins without having said how many files it takes.
-      const files = stepIndex === state.progress.stepIndex ? {} : { filesInStep: 0, filesDone: 0 };
+      const files = stepIndex === state.progress.stepIndex ? {} : { filesInStep: 0, filesDone: 0, fileShare: 0 };
       const moved = withProgress(state, { fileIndex, stepIndex, stepName, fileName, ...files });
       const file: Partial<FileRunState> = { status: 'processing', currentStep: stepName };
-      return withFile(withCard(moved, stepIndex, card.started(shareOfStep(moved, 0))), fileIndex, file);
+      return withFile(withCard(moved, stepIndex, card.started(shareOfStep(moved.progress))), fileIndex, file);
     }
-    case RunEventType.STEP_PROGRESS:
-      return withCard(state, event.stepIndex, card.progressed(shareOfStep(state, event.progress)));
+    case RunEventType.STEP_PROGRESS: {
+      const moved = withProgress(state, { fileShare: Math.max(state.progress.fileShare, event.progress) });
+      return withCard(moved, event.stepIndex, card.progressed(shareOfStep(moved.progress)));
+    }
     case RunEventType.STEP_COMPLETED: {
       const done = withCard(withStepDone(state), event.stepIndex, card.completed);
       return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
@@ -113,13 +117,9 @@ const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): 
   progress: { ...state.progress, ...progress },
 });
 
-/** How far the step under way is with all its files, when one of them is done to this share. */
-const shareOfStep = ({ progress: { filesDone, filesInStep } }: RunnerState, share: number): number =>
-  filesInStep > 1 ? Math.min(1, (filesDone + share) / filesInStep) : share;
-
 /** One more file has ended the step under way, in one way or another. */
 const withStepDone = (state: RunnerState): RunnerState =>
-  withProgress(state, { filesDone: state.progress.filesDone + 1 });
+  withProgress(state, { filesDone: state.progress.filesDone + 1, fileShare: 0 });
 
 const withCard = (state: RunnerState, stepIndex: number, rule: (card: StepRunState) => StepRunState): RunnerState => ({
   ...state,

@@ -183,6 +183,7 @@ describe('a file', () => {
       fileName: '0.pdf',
       filesInStep: 0,
       filesDone: 0,
+      fileShare: 0,
     });
     expect([...run.fileStates]).toEqual([processing]);
   });
@@ -201,6 +202,8 @@ it('is as far as its finished steps, and the files that the step under way is do
   expect(shares).toEqual([0, 0, 0.125, 0.25, 0.375, 0.5, 0.5, 0.75, 0.75]);
   expect(shareDone(after([begun(0, 4), started, done, merging, declined]).progress)).toBe(0.5);
   expect(shareDone(INITIAL_RUN_STATE.progress)).toBe(0);
+  // A single document of a thousand pages would otherwise keep the bar empty to the end.
+  expect(shareDone(after([begun(0, 1), started, halfDone]).progress)).toBe(0.25);
 });
 
 it('shows what a review is about until it is settled', () => {

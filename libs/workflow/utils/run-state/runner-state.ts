@@ -43,12 +43,18 @@ export interface RunProgressState {
   readonly filesInStep: number;
   /** How many of them it is done with, whatever came of them. */
   readonly filesDone: number;
+  /** How far the furthest of those is that it works on, from 0 to 1. */
+  readonly fileShare: number;
 }
 
-/** The share of a run that is done, from 0 to 1: the finished steps, and of the step under way the files it is done with. */
-export function shareDone({ stepIndex, stepCount, filesInStep, filesDone }: RunProgressState): number {
-  const ofStep = filesInStep > 0 ? filesDone / filesInStep : 0;
-  return stepCount > 0 ? Math.min(1, (stepIndex + ofStep) / stepCount) : 0;
+/** How far the step under way is with all its files, from 0 to 1. */
+export const shareOfStep = ({ filesInStep, filesDone, fileShare }: RunProgressState): number =>
+  filesInStep > 0 ? (filesDone + fileShare) / filesInStep : fileShare;
+
+/** The share of a run that is done, from 0 to 1: the finished steps, and what the step under way has done. */
+export function shareDone(progress: RunProgressState): number {
+  const { stepIndex, stepCount } = progress;
+  return stepCount > 0 ? Math.min(1, (stepIndex + shareOfStep(progress)) / stepCount) : 0;
 }
 
 /** What is known of a workflow's current or last run. */
@@ -79,7 +85,7 @@ export const INITIAL_RUN_STATE: RunnerState = {
   events: PagedList.empty(),
   progress: {
     ...{ fileIndex: 0, fileCount: 0, stepIndex: 0, stepCount: 0, stepName: '', fileName: '' },
-    ...{ filesInStep: 0, filesDone: 0 },
+    ...{ filesInStep: 0, filesDone: 0, fileShare: 0 },
   },
   stepRunStates: [],
   fileStates: PagedList.empty(),
