@@ -22,7 +22,8 @@ await runScript(async () => {
     throw new SetupError(noDisplay);
   }
   await ensurePackages();
-  ensureSystemPackages(runPackages, documentPackages);
+  // The last one keeps the buttons of file dialogs on small screens.
+  ensureSystemPackages(runPackages, [...documentPackages, { name: 'wmctrl', command: 'wmctrl' }]);
   await buildAll('local', developing ? 'development' : 'production');
   // A link in the browser opens the application alone.
   if (processesOf(join(root, 'dist/cloud/main.js')).length === 0) {

@@ -1,11 +1,15 @@
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { FileFilter } from '../../index';
 import { run } from './commands';
 
 const CANCELLED = 1;
 /** Separates the picked paths. Unlike a line break, this character hardly ever occurs in a file name. */
 const SEPARATOR = '\u001f';
+/** Room for a dialog's title bar, in pixels. */
+const TITLE_BAR = 40;
 
 /**
  * Opens the desktop's file dialogs. `zenity` can't attach them to the window, so a dialog may be forgotten behind it; a
@@ -42,9 +46,22 @@ export class Pickers {
     return picked;
   }
 
-  saveTarget(startAt: string, filters: FileFilter[]): Promise<string | null> {
+  /** A name that was typed without an extension gets the first one: the dialog that opens such files would hide it. */
+  async saveTarget(startAt: string, filters: FileFilter[]): Promise<string | null> {
     const start = `--filename=${isAbsolute(startAt) ? startAt : join(this.#folder, startAt)}`;
-    return this.#ask(['--title=Save', start, '--save', '--confirm-overwrite', ...filters.map(filterArgument)]);
+    const target = await this.#ask([
+      '--title=Save',
+      start,
+      '--save',
+      '--confirm-overwrite',
+      ...filters.map(filterArgument),
+    ]);
+    const extensions = filters.flatMap((filter) => filter.extensions);
+    const isNamed = extensions.some((one) => one === '*' || target?.toLowerCase().endsWith(`.${one}`));
+    if (!target || !extensions[0] || isNamed) return target;
+    const named = `${target}.${extensions[0]}`;
+    // Whether this one may be replaced hasn't been asked yet.
+    return existsSync(named) ? this.saveTarget(named, filters) : named;
   }
 
   /** Closes an open dialog, which counts as cancelled. */
@@ -56,6 +73,7 @@ export class Pickers {
     this.close();
     const dialog = new AbortController();
     this.#open = dialog;
+    void fitToScreen(args, dialog.signal);
     try {
       const { code, output } = await run('zenity', ['--file-selection', '--modal', ...args], {
         signal: dialog.signal,
@@ -67,7 +85,32 @@ export class Pickers {
     } catch (error) {
       if (dialog.signal.aborted) return null;
       throw error;
+    } finally {
+      dialog.abort();
     }
+  }
+}
+
+/**
+ * The first dialogs of a new person are 822 pixels high, on every screen. Not all window managers make them smaller,
+ * and on a laptop the buttons lay below its edge. Later dialogs open as large as the last one was.
+ */
+async function fitToScreen(args: readonly string[], closed: AbortSignal): Promise<void> {
+  const title = args.find((arg) => arg.startsWith('--title='))?.slice('--title='.length) ?? '';
+  try {
+    for (let looks = 0; looks < 50; looks++) {
+      await delay(100, undefined, { signal: closed });
+      const { output: windows } = await run('wmctrl', ['-lG']);
+      const dialog = windows.split('\n').find((line) => line.endsWith(` ${title}`));
+      if (!dialog) continue;
+      const [id = '', , , , width, height] = dialog.split(/ +/);
+      const { output: desktops } = await run('wmctrl', ['-d']);
+      const room = Number(/\* .*WA: \S+ \d+x(\d+)/.exec(desktops)?.[1]) - TITLE_BAR;
+      if (Number(height) > room) await run('wmctrl', ['-ir', id, '-e', `0,-1,-1,${width},${room}`]);
+      return;
+    }
+  } catch {
+    // Closed already, or a desktop without `wmctrl`: the dialog stays as it is.
   }
 }
 
