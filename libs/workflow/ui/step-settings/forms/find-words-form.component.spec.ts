@@ -50,6 +50,14 @@ it('stores the words in their order, with commas only between them', async () =>
   expect(saved()).toEqual([{ texts: 'confidential,paid in full,Confidential,draft copy' }]);
 });
 
+it('takes each line of a pasted list as a word of its own', async () => {
+  const { input, settled, terms } = await openWords('paid');
+  const clipboardData = { getData: () => 'Müller\r\n\r\nSmith, John\nWeber\n' };
+  input.dispatchEvent(Object.assign(new Event('paste', { cancelable: true }), { clipboardData }));
+  await settled();
+  expect([terms(), input.value]).toEqual([['paid', 'Müller', 'Smith John', 'Weber'], '']);
+});
+
 it('takes words away by mouse and by keyboard, and stays ready for the next one', async () => {
   const { button, input, key, press, terms } = await openWords('paid, void,,draft,copy');
   expect([terms(), document.activeElement]).toEqual([['paid', 'void', 'draft', 'copy'], input]);

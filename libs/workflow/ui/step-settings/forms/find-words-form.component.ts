@@ -49,6 +49,17 @@ export class FindWordsFormComponent {
     }
   }
 
+  /** A list has one word in each line. The input would join them to a phrase that no document holds. */
+  protected onPaste(event: ClipboardEvent): void {
+    const lines = event.clipboardData?.getData('text').trim().split(/[\r\n]+/) ?? [];
+    if (lines.length < 2) return;
+    event.preventDefault();
+    for (const line of lines) {
+      this.input().nativeElement.value += line;
+      this.commit();
+    }
+  }
+
   protected onTermKey(event: KeyboardEvent, term: string): void {
     if (event.key === 'Backspace' || event.key === 'Delete') this.remove(term);
   }
