@@ -135,6 +135,10 @@ describe('AppComponent', () => {
       button?.click();
       expect(main.sent('auth:login')).toHaveLength(1);
       expect(main.events()).toContainEqual({ name: 'ReauthPromptClicked', properties: { seconds_shown: 0 } });
+      // Whoever has closed the browser's page needs a way out.
+      expect(toasts().map(({ message }) => message)).toEqual(['Finish signing in in your browser.']);
+      toasts()[0]?.action?.run();
+      expect([toasts(), main.sent('auth:cancel-login')]).toEqual([[], [undefined]]);
     });
 
     it.each<[string, AuthStatus | Error, string[]]>([

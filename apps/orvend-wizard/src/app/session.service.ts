@@ -35,9 +35,12 @@ export class SessionService {
     }
   }
 
-  /** Starts only by a press. Repeated presses would open a browser tab each. */
+  /** Starts only by a press. Repeated presses would open a browser tab each, but that tab may be closed by now. */
   async signIn(): Promise<void> {
-    if (this.signInPending || this.auth.isSigningIn()) return;
+    if (this.signInPending || this.auth.isSigningIn()) {
+      this.offerToCancel();
+      return;
+    }
     this.signInPending = true;
     this.analytics.track(AnalyticsEventName.ReauthPromptClicked, {
       seconds_shown: this.promptShownAt && Math.round((Date.now() - this.promptShownAt) / 1000),
@@ -46,6 +49,16 @@ export class SessionService {
     const { reason, error } = await this.authService.login();
     this.signInPending = false;
     if (reason === 'signin-failed' && error) this.notifications.notify('error', error);
+  }
+
+  private offerToCancel(): void {
+    const cancel = () => {
+      void this.authService.cancelLogin();
+      this.notifications.dismiss(toast);
+    };
+    const toast: string = this.notifications.notify('info', 'Finish signing in in your browser.', {
+      action: { label: 'Cancel', run: cancel },
+    });
   }
 
   private onPushedStatus(status: AuthStatus): void {
