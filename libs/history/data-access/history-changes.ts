@@ -76,20 +76,29 @@ export const settle = (id: string, { status, reason, blockerLine }: AttemptOutco
 export const updateRunning = (run: RunHistoryEntry): HistoryChange =>
   changeRun(run.id, ({ attempt }) => ({ ...run, ...(run.attempt && { attempt: { ...attempt, ...run.attempt } }) }));
 
-/** A run that somebody starts has these files from now on, so no other row of its workflow offers them. */
-export const beginRun =
-  (run: RunHistoryEntry, files: readonly string[]): HistoryChange =>
+/**
+ * A run has these files from now on, whoever started it, so no other row of its workflow offers them. One that makes only
+ * some rows of a data file leaves them to those that need others.
+ */
+export const takeOver =
+  ({ workflowId, sourceFolder, attempt }: RunHistoryEntry, files: readonly string[]): HistoryChange =>
   (runs) => {
+    const taken = new Set(files);
     const names = new Set(files.map(getFileName));
-    const isOffered = (name: string) => names.has(name);
-    const rerun = runs
-      .filter(({ workflowId, attempt }) => workflowId === run.workflowId && attempt?.status !== 'running')
-      .map(({ id, attempt, sourceFolder, unfinishedFiles }) => {
-        if (attempt) return takeFiles(id, files);
-        const isSameFolder = sourceFolder === run.sourceFolder;
-        return takeUnfinished(id, isSameFolder ? (unfinishedFiles?.fileNames.filter(isOffered) ?? []) : []);
-      });
-    return addRun(run)(rerun.reduce((left, change) => change(left), runs));
+    const made = attempt?.dataRows && new Set(attempt.dataRows);
+    const isDone = (rows?: readonly number[]) => !made || rows?.every((row) => made.has(row));
+    return runs
+      .filter((run) => run.workflowId === workflowId && run.attempt?.status !== 'running')
+      .filter((run) => isDone((run.attempt ?? run.unfinishedFiles)?.dataRows))
+      .map((run) => {
+        if (run.attempt) return takeFiles(run.id, taken);
+        const offered = run.sourceFolder === sourceFolder ? (run.unfinishedFiles?.fileNames ?? []) : [];
+        return takeUnfinished(
+          run.id,
+          offered.filter((name) => names.has(name)),
+        );
+      })
+      .reduce((left, change) => change(left), runs);
   };
 
 /** Takes documents that run again out of a run's row, which goes with its last document. */
@@ -100,25 +109,31 @@ export const takeUnfinished =
     return runs.flatMap((run) => (run.id === id ? (withoutRerunFiles(run, fileNames) ?? []) : run));
   };
 
-/** A documents folder has another name now: a run's row follows if all that the run has left lies there. */
+/** A documents folder has another name now: a row follows if all the files that it has left lie there. */
 export const followFolder =
   (workflowId: string, from: string, to: string, names: ReadonlySet<string>): HistoryChange =>
   (runs) => {
     const follows = (run: RunHistoryEntry) =>
       run.workflowId === workflowId &&
       run.sourceFolder === from &&
-      run.unfinishedFiles?.fileNames.every((name) => names.has(name));
-    return runs.some(follows) ? runs.map((run) => (follows(run) ? { ...run, sourceFolder: to } : run)) : runs;
+      run.attempt?.status !== 'running' &&
+      (run.attempt?.waitingFiles ?? run.unfinishedFiles?.fileNames)?.every((file) => names.has(getFileName(file)));
+    return runs.some(follows) ? runs.map((run) => (follows(run) ? inFolder(to, run) : run)) : runs;
   };
+
+function inFolder(sourceFolder: string, { attempt, ...run }: RunHistoryEntry): RunHistoryEntry {
+  if (!attempt) return { ...run, sourceFolder };
+  const waitingFiles = attempt.waitingFiles.map((file) => sourceFolder + file.slice(attempt.sourceFolder.length));
+  return { ...run, sourceFolder, attempt: { ...attempt, sourceFolder, waitingFiles } };
+}
 
 /** Takes files out of a waiting row, which goes with its last file. */
 const takeFiles =
-  (id: string, taken: readonly string[]): HistoryChange =>
+  (id: string, taken: ReadonlySet<string>): HistoryChange =>
   (runs) => {
     const attempt = runs.find((run) => run.id === id)?.attempt;
     if (!attempt) return runs;
-    const gone = new Set(taken);
-    const waitingFiles = attempt.waitingFiles.filter((file) => !gone.has(file));
+    const waitingFiles = attempt.waitingFiles.filter((file) => !taken.has(file));
     if (waitingFiles.length === attempt.waitingFiles.length) return runs;
     if (waitingFiles.length === 0) return removeRun(id)(runs);
     const waitingCount = attempt.waitingCount - attempt.waitingFiles.length + waitingFiles.length;

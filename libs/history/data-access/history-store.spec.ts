@@ -275,6 +275,22 @@ describe('HistoryStore', () => {
       expect(rows()).toEqual([]);
     });
 
+    it('keeps what it needs for all rows of a data file while a run makes some of them', () => {
+      const unfinishedFiles = { fileNames: ['0.pdf'], count: 1, dataRows: [4] };
+      store.upsertAttempt(waiting('all', files(1)));
+      store.recordRun(run('some', { filesProcessed: 1, unfinishedFiles }));
+      store.beginRun(waiting('again', [], { status: 'running', dataRows: [4] }), files(1));
+      expect(ids()).toEqual(['all']);
+    });
+
+    it('finds its files again when their folder has another name', () => {
+      store.upsertAttempt(waiting('a', files(2)));
+      store.followFolder('w', '/in', '/elsewhere', new Set(['0.pdf']));
+      store.followFolder('w', '/in', '/renamed', new Set(['0.pdf', '1.pdf']));
+      const waitingFiles = ['/renamed/0.pdf', '/renamed/1.pdf'];
+      expect(store.entries()).toMatchObject([{ attempt: { sourceFolder: '/renamed', waitingFiles } }]);
+    });
+
     it('is out of sight while a run has its files, but stored', () => {
       store.upsertAttempt(waiting('a', files(2)));
       store.settleAttempt('a', { status: 'running', reason: 'signed-out' });

@@ -10,12 +10,12 @@ import type { AttemptOutcome, HistoryChange } from './history-changes';
 import {
   addAttempt,
   addRun,
-  beginRun,
   changeRun,
   findWaiting,
   followFolder,
   removeRun,
   settle,
+  takeOver,
   takeUnfinished,
   updateRunning,
 } from './history-changes';
@@ -151,7 +151,10 @@ export const HistoryStore = signalStore(
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 
       /** Adds the hidden row of a run that has none yet. */
-      beginRun: (run: RunHistoryEntry, files: readonly string[]) => apply(beginRun(run, files)),
+      beginRun: (run: RunHistoryEntry, files: readonly string[]) =>
+        apply((runs) => addRun(run)(takeOver(run, files)(runs))),
+
+      takeOver: (...run: Parameters<typeof takeOver>) => apply(takeOver(...run)),
 
       /** For runs that are at work. One write for all of them. */
       updateRunning: (rows: readonly RunHistoryEntry[]) =>

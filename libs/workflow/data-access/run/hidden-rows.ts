@@ -26,10 +26,14 @@ export class HiddenRows {
   }
 
   begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
-    // An automatic run has a hidden row already, which held its files before it began.
-    if (snapshot.rowId) return;
-    this.history.beginRun(hiddenRowOf(run, snapshot), snapshot.sourceFiles);
+    const row = hiddenRowOf(run, snapshot);
     const { sourceFiles: documents, destFolder: resultsFolder } = snapshot;
+    if (snapshot.rowId) {
+      // An automatic run has a hidden row already, which held its files before it began.
+      this.history.takeOver(row, documents);
+      return;
+    }
+    this.history.beginRun(row, documents);
     // Whoever starts a run sees whether it comes to its end, so it may do without notes.
     this.bridge.invoke('run:begin', { runId: run.rowId, documents, resultsFolder }).catch(() => undefined);
   }

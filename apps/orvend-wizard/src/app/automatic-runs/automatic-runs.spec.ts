@@ -224,6 +224,20 @@ describe('new files in a watched folder', () => {
     ]);
   });
 
+  it('take the place of those that failed or waited under the same name', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');
+    await window.finish(window.runs[0]!, { '/in-a/1.pdf': 'damaged-file', '/in-a/2.pdf': 'damaged-file' });
+    attempts().record({ ...waitingFor('a', '/in-a/1.pdf'), reason: 'not-now' });
+    await window.arrive('a', '/in-a/1.pdf');
+    await window.finish(window.runs[1]!);
+    const left = window.rows.map(({ succeeded, unfinishedFiles }) => [succeeded, unfinishedFiles?.fileNames]);
+    expect(left).toEqual([
+      [1, undefined],
+      [0, ['2.pdf']],
+    ]);
+  });
+
   it('leave the watch of another folder alone that was picked meanwhile', async () => {
     const window = await TestWindow.open(oneWorkflow(), {
       'folder:check-run': () => {
