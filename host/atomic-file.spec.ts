@@ -1,4 +1,14 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { describe, expect, it } from 'vitest';
 import {
@@ -28,6 +38,11 @@ describe.each<[string, Write]>([
     await write(file, 'third');
     expect([text(file), text(`${file}.bak`)]).toEqual(['third', 'second']);
     expect(readdirSync(at())).toHaveLength(2);
+    // A write that is cut off in between leaves the file as its own backup.
+    rmSync(`${file}.bak`);
+    linkSync(file, `${file}.bak`);
+    await write(file, 'fourth');
+    expect([text(file), text(`${file}.bak`), readdirSync(at()).length]).toEqual(['fourth', 'third', 2]);
   });
 
   it('writes bytes as they are, and no backup when none is wanted', async () => {

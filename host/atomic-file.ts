@@ -1,5 +1,15 @@
-import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writevSync } from 'node:fs';
-import { copyFile, open, rename, rm } from 'node:fs/promises';
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  fsyncSync,
+  linkSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writevSync,
+} from 'node:fs';
+import { copyFile, link, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import { errorCode } from './error-message';
@@ -134,8 +144,13 @@ function replaceSync(
       replaceSync(`${path}.bak`, `${temporary}.bak`, data, { backup: false });
     } else if (backup && existsSync(path)) {
       removeSync(`${temporary}.bak`);
-      copyFileSync(path, `${temporary}.bak`);
+      try {
+        linkSync(path, `${temporary}.bak`);
+      } catch {
+        copyFileSync(path, `${temporary}.bak`);
+      }
       renameWithRetry(`${temporary}.bak`, `${path}.bak`);
+      removeSync(`${temporary}.bak`);
     }
     beforeLanding();
     renameWithRetry(temporary, path);
@@ -193,17 +208,19 @@ function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Ar
 
 async function backUp(path: string, overtaken: () => boolean): Promise<void> {
   if (overtaken()) return;
-  // The backup is copied under another name first, so that a killed process doesn't leave half a backup.
+  // The old file itself becomes the backup, since a copy would double what each save writes. Where a disk has no such
+  // links, it is copied under another name first, so that a killed process doesn't leave half a backup.
   const copy = `${path}.bak.tmp`;
   await remove(copy);
   try {
-    await copyFile(path, copy);
+    await link(path, copy).catch(() => copyFile(path, copy));
     if (!overtaken()) await renameWithRetryAsync(copy, `${path}.bak`);
   } catch (error) {
-    await remove(copy);
     if (errorCode(error) !== 'ENOENT') throw error; // there is nothing to back up yet
+  } finally {
+    // Also after the renaming, which does nothing if the file is the backup already: a write was cut off after that.
+    await remove(copy);
   }
-  if (overtaken()) await remove(copy);
 }
 
 /** A failure can be ignored: it shows in the next step, or the next write removes the file. */
