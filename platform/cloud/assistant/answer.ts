@@ -36,6 +36,7 @@ export function thinkOf(request: AssistantRequest): Answer {
   return answerRun(outcomes, request) ?? say(summaryOf(outcomes, request));
 }
 
+const isLookBack = ({ name }: Call): boolean => name === 'get_run_log';
 const isAnswered = ({ tool, value }: Outcome): boolean => tool === 'ask_question' && Array.isArray(value.chosen);
 
 function outcomesOf(messages: AssistantRequest['messages']): Outcome[] {
@@ -63,7 +64,8 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   const { calls, notes, question } = removePicked(asked.text, request) ?? planFor(asked, request);
   const text = notes.join('\n\n');
   if (question) return ask(question, request, text);
-  return calls.length > 0 ? use(calls, text) : say(text);
+  // What a run's log tells may be all that there is to say.
+  return calls.length > 0 ? use(calls, calls.some(isLookBack) ? '' : text) : say(text);
 }
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
@@ -80,14 +82,16 @@ function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Ans
 
 function answerLog(log: Outcome, outcomes: readonly Outcome[], request: AssistantRequest): Answer {
   const asked = lastWish(request);
+  const isHandedOver = HANDED_OVER.test(asked);
   const { text, fix, isFine } = explainRun(asked, log.value);
-  // Where nothing went wrong, the answer that came with the call is all.
-  const isTold = isFine && textOf(request.messages.at(-2)) !== '';
-  const others = outcomes.filter((outcome) => outcome !== log && outcome.tool !== 'get_workflow_state');
-  const said = [others.length > 0 ? summaryOf(others, request) : '', isTold ? '' : text].filter(Boolean).join('\n\n');
   // Beside a run in its history, the application offers the fix itself.
-  const mayFix = request.currentWorkflow.steps.length > 0 && !HANDED_OVER.test(asked);
-  return fix && mayFix ? ask(fix, request, said) : say(said);
+  if (fix && !isHandedOver && request.currentWorkflow.steps.length > 0) return ask(fix, request, text);
+  if (!isFine || isHandedOver) return say(text);
+  const { notes } = planFor(wishOf(request), request);
+  const others = outcomes.filter((outcome) => outcome !== log);
+  return say(
+    [...(notes.length > 0 ? notes : [text]), ...(others.length > 0 ? [summaryOf(others, request)] : [])].join('\n\n'),
+  );
 }
 
 function ask({ question, multiple, options }: QuestionRow, { blocks }: AssistantRequest, reason = ''): Answer {

@@ -120,13 +120,15 @@ export class Draft {
     return stages.every((stage, index) => index === 0 || stage >= (stages[index - 1] ?? 0));
   }
 
-  /** "“OCR” makes the text searchable (English)." */
+  /** "“OCR” makes the text searchable (now: English)", or "“OCR” isn’t among the steps. It makes …". */
   explain(id: string): string {
-    const block = this.blockOf(id);
-    const usual = Object.fromEntries(block?.params?.map(({ name, default: value = '' }) => [name, value]) ?? []);
+    const { does = '', chooses = '', takes = {} } = rowOf(id) ?? {};
+    const params = this.blockOf(id)?.params?.filter(({ name }) => name === chooses || name in takes) ?? [];
+    const usual = Object.fromEntries(params.map(({ name, default: value = '' }) => [name, value]));
     const at = this.indexOf(id);
-    const settings = at === -1 ? '' : settingsInWords(block ?? {}, { ...usual, ...this.valuesAt(at) }, true);
-    return `“${this.nameOf(id)}” ${rowOf(id)?.does ?? ''}${settings && ` (now: ${settings})`}.`;
+    const settings = at === -1 ? '' : settingsInWords({ params }, { ...usual, ...this.valuesAt(at) }, true);
+    const where = at === -1 && this.length > 0 ? ' isn’t among the steps. It' : '';
+    return `“${this.nameOf(id)}”${where} ${does}${settings && ` (now: ${settings})`}.`;
   }
 
   /** Leaves the steps that stand to the workflow that has them. */

@@ -21,7 +21,7 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
   [/cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
   [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
   [
-    /cannot process|can't open|unsupported/i,
+    /cannot process|can't open|unsupported|not supported/i,
     'of a kind that the step can’t work with. Save it as PDF in the program that it comes from, then run it again.',
   ],
   [
@@ -103,7 +103,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
     now
       ? `The run is at step ${Number(now.stepIndex) + 1}, “${String(now.stepName)}”. Below the steps you see how far each file is. If nothing moves for long, press “Stop” above them, and run the rest again.`
       : '',
-    done.length > 0 ? `${namesOf(done)} went through.` : '',
+    done.length > 0 ? `${namesOf(done)} went through, into the results folder.` : '',
     ...[...new Set(found.map(({ line }) => line))].map((line) => {
       const names = namesOf(found.flatMap((each) => (each.line === line && each.whose) || []));
       return names ? `${names}: ${line}` : line.charAt(0).toUpperCase() + line.slice(1);

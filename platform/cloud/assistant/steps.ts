@@ -11,6 +11,8 @@ export interface StepRow {
   readonly title: string;
   /** What it does, after the step's name: "makes the text searchable". */
   readonly does: string;
+  /** What people ask about it. */
+  readonly topic?: string;
   /** Which settings are chosen in so many words that they are learned: which way pages are turned. */
   readonly chooses?: string;
   /** Settings whose values are typed, and what kind of value each takes. */
@@ -31,6 +33,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'unprotect-pdf',
     title: 'Unlock',
     does: 'takes the password off',
+    topic: 'What does unlocking need?',
     isLocal: true,
     takes: { password: 'code' },
   },
@@ -49,6 +52,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'rotate-pdf',
     title: 'Rotate',
     does: 'turns the pages',
+    topic: 'How are pages turned?',
     chooses: 'amount',
     isLocal: true,
     takes: { page_index: 'pages' },
@@ -58,6 +62,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'delete-pages',
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
+    topic: 'Which pages are taken out?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
@@ -66,12 +71,14 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'ocr-pdf',
     title: 'Make searchable',
     does: 'makes the text searchable',
+    topic: 'How well does OCR read?',
     takes: { language: 'language' },
   },
   {
     id: 'merge-pdfs',
     title: 'Merge',
     does: 'joins everything into one document, in the order of the file names',
+    topic: 'How are files merged?',
     chooses: 'mergeOrder',
     isLocal: true,
     // "10" comes after "2", as people expect.
@@ -81,6 +88,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'set-pdf-properties',
     title: 'Set properties',
     does: 'writes title, author, subject and keywords into the file',
+    topic: 'Where do title and author stand?',
     takes: { title: 'phrase', author: 'phrase', subject: 'phrase', keywords: 'phrase' },
     lists: ['keywords'],
   },
@@ -88,6 +96,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-pii',
     title: '',
     does: 'finds the personal information',
+    topic: 'What is found and blacked out?',
     takes: { piiTypes: 'data' },
     lists: ['piiTypes'],
     readsText: true,
@@ -96,6 +105,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-text-bounding-boxes',
     title: '',
     does: 'finds the words to black out',
+    topic: 'What is found and blacked out?',
     takes: { texts: 'phrase' },
     lists: ['texts'],
     readsText: true,
@@ -110,6 +120,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'watermark-pdf',
     title: 'Add watermark',
     does: 'puts an image on the pages',
+    topic: 'Where does the picture go?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
@@ -118,12 +129,14 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'flatten-pdf',
     title: 'Flatten',
     does: 'fixes form fields and comments in the page',
+    topic: 'What happens to form fields?',
     isLocal: true,
   },
   {
     id: 'optimize-pdf',
     title: 'Compress',
     does: 'makes the files smaller',
+    topic: 'How small and how good do files get?',
     chooses: 'profile',
     usual: { profile: 'minimal-file-size' },
   },
@@ -131,12 +144,14 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-pdfa',
     title: 'Archive',
     does: 'makes PDF/A files, which stay readable for decades',
+    topic: 'What is an archive file?',
     takes: { conformance: 'level' },
   },
   {
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
+    topic: 'Who can open the files?',
     isLocal: true,
     takes: { userPassword: 'code', ownerPassword: 'code' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
@@ -146,6 +161,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'split-pdf',
     title: 'Split',
     does: 'makes new files of the pages that you name',
+    topic: 'How are files split?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
     lists: ['pageIndices'],
@@ -154,6 +170,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-office',
     title: 'Convert to Office',
     does: 'makes Office files that can be edited',
+    topic: 'How do the Office files look?',
     chooses: 'to',
     readsText: true,
   },
@@ -161,6 +178,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-image',
     title: 'Convert to images',
     does: 'makes an image of each page',
+    topic: 'Which images come out?',
     chooses: 'to',
     takes: { pageRange: 'pages' },
     lists: ['pageRange'],

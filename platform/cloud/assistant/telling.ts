@@ -3,10 +3,11 @@ import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
+import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
 import { FROM_WHAT, HOW_KEPT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
-import { rowOf } from './steps';
+import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ANSWERS, textOn } from './topics';
 import { lastChange, withMemory } from './undo';
@@ -34,7 +35,7 @@ const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
   // "That’s wrong"
   answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong(AT_A_LOSS, draft) }),
-  [RUN]: () => look('get_run_log'),
+  [RUN]: ({ length }) => (length > 0 ? look('get_run_log') : say('There are no steps yet.', textOn('Something else'))),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
   'Is anything missing?': ({ length }, { currentWorkflow }) => {
@@ -76,9 +77,16 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
   'vague-convert': INTO_WHAT,
 };
 
+/** What the steps that a topic is about do in this workflow, or would do. */
+function aboutSteps(topic: string, draft: Draft): string[] {
+  const ids = STEP_ROWS.flatMap((row) => (topic === row.id || topic === row.topic ? row.id : []));
+  const standing = ids.filter((id) => draft.indexOf(id) !== -1);
+  return (standing.length > 0 ? standing : ids.slice(0, 1)).map((id) => draft.explain(id));
+}
+
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? {
-    ...say(rowOf(topic) ? draft.explain(topic) : textOn(topic)),
+    ...say(...aboutSteps(topic, draft), textOn(rowOf(topic)?.topic ?? topic)),
     question: VAGUE[topic],
   };
 
@@ -122,26 +130,24 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   const doubtful = draft.ids.filter((id) =>
     [`change ${id}`, `remove ${id}`].some((label) => isDoubtful(message, label)),
   );
-  // "Everything is black now!" may want its cause gone.
-  if (chance > LIKELY) {
+  const others = [...message.readings].filter(([label]) => isDeed(label) || isCommand(label));
+  const isLikeliest = others.every(([, each]) => each < chance);
+  // What is only told harms nobody, so being the likeliest is enough.
+  if (chance > (isLikeliest ? DOUBTFUL : LIKELY)) {
     const answer = answerOn(best, draft, request);
-    const isAsked = message.text.includes('?');
-    const question = answer.question ?? chooseAmong(isAsked ? [] : removals(doubtful), draft);
-    const looksBack = !question && draft.length > 0 && AFTER_A_RUN.includes(best);
+    // "Everything is black now!" may want its cause gone.
+    const question = answer.question ?? chooseAmong(message.text.includes('?') ? [] : removals(doubtful), draft);
+    const isPast = AFTER_A_RUN.includes(best) || (message.readings.get(RUN) ?? 0) > POSSIBLE;
+    const looksBack = !question && draft.length > 0 && best !== RUN && isPast;
     return { ...answer, calls: [...answer.calls, ...(looksBack ? look('get_run_log').calls : [])], question };
   }
-  const possible = [...topics, ...[...message.readings].filter(([label]) => isDeed(label))]
+  const likeliest = [...topics, ...others]
     .filter(([, each]) => each > POSSIBLE / 2)
-    .sort((a, b) => b[1] - a[1]);
-  const question = chooseAmong(
-    possible.map(([label]) => label),
-    draft,
-  );
+    .sort((a, b) => b[1] - a[1])
+    .map(([label]) => label)
+    .slice(0, 3);
+  const question = chooseAmong(likeliest, draft);
   return question && message.settled.length === 0
     ? { ...say('I’m not sure what you mean.'), question }
-    : say(
-        'I didn’t understand that.',
-        textOn('Something else'),
-        ...(draft.length > 0 ? ['To start the steps that are there, press “Run workflow”, or say “run it”.'] : []),
-      );
+    : say('I didn’t understand that.', textOn('Something else'));
 }

@@ -5,7 +5,10 @@ export const EVERY_FILE =
 const NO_DATA =
   'I can’t add up, count or look up what stands in your documents, and no step reads amounts or other data out of them.';
 
-/** What people want to know, in words that they can pick, and what is true of every workflow. */
+/**
+ * What people want to know, in words that they can pick, and what is true of every workflow. What a step does in theirs
+ * stands before it.
+ */
 export const ANSWERS: Texts = {
   'How did the run go?': '',
   'How long does it take?':
@@ -52,7 +55,7 @@ export const ANSWERS: Texts = {
     'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put new steps there by myself.',
 
   'How small and how good do files get?':
-    'That depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
+    'How much depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
   'Which languages does OCR read?':
     'English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time: say “in German”, for example. Files in another one need a folder and a run of their own.',
   'How well does OCR read?':
@@ -62,36 +65,35 @@ export const ANSWERS: Texts = {
   'Is blacked-out text really gone?':
     'Nobody can bring blacked-out text back: it is removed from the result, not just covered. Only your own file still has it.',
   'What is found and blacked out?':
-    'Something may be missed, above all in scans: look the results through, and tell me what is left. What is searched for are the kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled.',
+    'The search may miss something, above all in scans: look the results through, and tell me what is left. If too much is black, say which words should be blacked out instead.',
   'Which password is it?':
     'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it: if you don’t know it any more, type a new one in the step’s settings, and run it again.',
   'Who can open the files?':
-    'Whoever has the password that is set in the step, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
+    'Whoever has the password that is set in the step can open them, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
   'What does unlocking need?':
-    'The password that the files have now: without it, nobody can unlock them. One step has one password for all files, so those with another one need a folder and a run of their own.',
+    'That takes the password that the files have now: without it, nobody can unlock them. One step has one password for all files, so those with another one need a folder and a run of their own.',
   'What is an archive file?':
-    'PDF/A, the kind of PDF that archives take: it opens everywhere, looks the same in decades, and allows no password. 2b is the usual level; ask whoever gets it which one they need.',
+    'Archives take this kind of PDF: it opens everywhere, looks the same in decades, and allows no password. 2b is the usual level; ask whoever gets it which one they need.',
   'What can become a PDF?':
     'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images can become PDFs, one kind of file in a workflow.',
   'How do the PDFs look?':
     'PDFs look as the files do when they are printed. Long tables run over several pages, animations are gone, and a rare font may become a similar one.',
   'How do the Office files look?':
     'They look much like the page, and text, tables and pictures can be edited. Check the tables: formulas don’t come back. Scans need OCR first.',
-  'Which images come out?': 'Every page becomes an image of its own, as PNG or JPEG. Which pages is set in the step.',
+  'Which images come out?': 'Each is PNG or JPEG, as the step says, and so are the pages that become one.',
   'How are pages turned?':
     'All pages are turned the same way, or only those whose numbers you name: which ones are upside down isn’t noticed.',
   'Which pages are taken out?':
-    'Those whose numbers are set in the step, from every file alike; the first sheet is page 1. Nothing is lost: your own files still have them.',
+    'They are missing in every file alike; the first sheet is page 1. Nothing is lost: your own files still have them.',
   'How are files split?':
-    'Each part that is named in the step becomes a file of its own, numbered; the other pages are only in your own file. Where a letter or chapter begins isn’t noticed.',
+    'Each part that is named there becomes a file of its own, numbered; the other pages are only in your own file. Where a letter or chapter begins isn’t noticed.',
   'How are files merged?':
-    'Everything in the folder becomes one file, in the order of the names. For another order, put a number in front of them. Your own files stay single, and without “Merge PDFs” the results do too.',
+    'For another order, put a number in front of the names. Your own files stay single, and so do the results where nothing is merged.',
   'Where does the picture go?':
-    'It goes on every page, above the text. The picture itself, its place, size and pages are set in the step.',
-  'What happens to form fields?':
-    '“Flatten PDF” makes fields, ticks and comments a fixed part of the page: they stay visible, but nobody can change them any more.',
+    'It goes above the text, on every page unless some are named. The picture itself, its place, size and pages are set in the step.',
+  'What happens to form fields?': 'Fields, ticks and comments stay visible, but nobody can change them any more.',
   'Where do title and author stand?':
-    'In the file’s properties, where programs show and search them, and not on the pages.',
+    'That is in the file’s properties, where programs show and search them, and not on the pages.',
   'Does a signature stay valid?':
     'A digital signature is no longer valid once a step has changed the file. Your own file keeps it.',
   'How large can files be?':
@@ -148,7 +150,8 @@ const SMALL_TALK: Texts = {
   greeting: 'What should happen to your documents?',
   thanks: 'You’re welcome.',
   'never-mind': 'All right, nothing has changed.',
-  'Something else': 'Say in a few words what should happen to your documents, or what you want to know.',
+  'Something else':
+    'I never see what your documents say: I only build the steps that they go through. Tell me what should happen to them, such as “make my scans searchable and merge them”.',
 };
 
 const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
