@@ -34,6 +34,8 @@ export class HiddenRows {
       return;
     }
     this.history.beginRun(row, documents);
+    // An automatic workflow that somebody runs by hand would otherwise find the same files new, and make them twice.
+    this.bridge.invoke('watch:take', { id: snapshot.workflowId, files: documents }).catch(() => undefined);
     // Whoever starts a run sees whether it comes to its end, so it may do without notes.
     this.bridge.invoke('run:begin', { runId: run.rowId, documents, resultsFolder }).catch(() => undefined);
   }

@@ -35,7 +35,6 @@ export class RunRecorder {
     run.recorded = true;
 
     const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
-    // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished, unfinishedRowsOf(run, run.snapshot));
     // The workflow may have been renamed while it ran.
     const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;

@@ -238,6 +238,12 @@ describe('new files in a watched folder', () => {
     ]);
   });
 
+  it('are new no longer once somebody has run them by hand', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.runByHand('a', ['/in-a/1.pdf']);
+    expect(window.main.sent('watch:take')).toEqual([{ id: 'a', files: ['/in-a/1.pdf'] }]);
+  });
+
   it('leave the watch of another folder alone that was picked meanwhile', async () => {
     const window = await TestWindow.open(oneWorkflow(), {
       'folder:check-run': () => {
