@@ -263,6 +263,8 @@ describe('assistant', () => {
     const question = `My workflow "Monthly invoices" had files that didn't go through:
 - 3 files failed at step 1 (OCR): Files are password protected. The recorded message was: "The document is encrypted."
 - 1 file failed at step 1 (OCR): Damaged or not a real PDF. The recorded message was: "No page found."
+- 1 file was skipped at step 1 (OCR): Skipped: step 1 can't open image files. The recorded message was: ""OCR" cannot process .png files (accepts: PDF)"
+- 1 file was skipped at step 1 (OCR): Skipped: step 1 can't open image files. The recorded message was: ""OCR" cannot process .gif files (accepts: PDF)"
 Can you explain why, and tell me how to fix it?`;
     const { called, said } = await turn(
       question,
@@ -270,7 +272,7 @@ Can you explain why, and tell me how to fix it?`;
       'ocr-pdf',
     );
     expect(called).toEqual(['get_run_log']);
-    expect(said.at(-1)).toMatch(/Unprotect PDF.*damaged/s);
+    expect(said.at(-1)).toMatch(/3 files: locked.*1 file: damaged.*2 files: the step takes only PDFs/s);
   });
 
   it('streams its text, and says what is still missing', async () => {

@@ -116,9 +116,14 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   };
 }
 
-/** "Letter.pdf, Offer.pdf and 3 more". */
+const COUNT = /^(\d+) files?$/;
+
+/** "Letter.pdf, Offer.pdf and 3 more"; where only counts are known, their sum. */
 function namesOf(all: readonly string[]): string {
-  const names = [...new Set(all)];
+  const count = all.reduce((sum, name) => sum + Number(COUNT.exec(name)?.[1] ?? 0), 0);
+  const names = [
+    ...new Set(all.map((name) => (COUNT.test(name) ? `${count} ${count === 1 ? 'file' : 'files'}` : name))),
+  ];
   const more = names.length > 10 ? ` and ${names.length - 9} more` : '';
   return `${names.slice(0, more ? 9 : 10).join(', ')}${more}`;
 }

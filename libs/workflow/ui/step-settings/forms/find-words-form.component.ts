@@ -51,7 +51,11 @@ export class FindWordsFormComponent {
 
   /** A list has one word in each line. The input would join them to a phrase that no document holds. */
   protected onPaste(event: ClipboardEvent): void {
-    const lines = event.clipboardData?.getData('text').trim().split(/[\r\n]+/) ?? [];
+    const lines =
+      event.clipboardData
+        ?.getData('text')
+        .trim()
+        .split(/[\r\n]+/) ?? [];
     if (lines.length < 2) return;
     event.preventDefault();
     for (const line of lines) {
