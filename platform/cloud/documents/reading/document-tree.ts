@@ -80,7 +80,8 @@ function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
   const isBold = ({ cells }: Row): boolean =>
     wordsIn(cells.flatMap(({ blocks }) => blocks)).every(({ font }) => font.bold);
   const isHead = (row: Row): boolean => !/\d/.test(contentOf(row)) || isBold(row);
-  const first = rows.findIndex((row, index) => !isHead(row) || contentOf(row) !== contentOf(before[index]));
+  const said = new Set(before.map(contentOf));
+  const first = rows.findIndex((row) => !isHead(row) || !said.has(contentOf(row)));
   return first < 0 ? [] : rows.slice(first);
 }
 

@@ -127,6 +127,33 @@ it('parts tables below each other that have other columns', () => {
   expect(textsOf(linesOf(words))).toEqual([facts, rows]);
 });
 
+it('keeps a table whole whose centred texts line up nowhere', () => {
+  const rows = Array.from({ length: 50 }, (_, row) => {
+    const [votes, isLeft] = [`${(row * 37) % 29}`, (row * 7) % 5 < 3];
+    return [`S${row}`, votes, ...(isLeft ? [votes, ''] : ['', votes])];
+  });
+  const words = rows.flatMap((texts, row) => {
+    const starts = texts.map((text, column) => 60 + column * 110 - text.length * 2.5);
+    return rowsAt(100 + row * 14, starts, [texts]).filter(({ text }) => text);
+  });
+  expect(textsOf(linesOf(words))).toEqual([rows]);
+});
+
+it('gives the name of a group a row of its own, also where the first of them stands closer to it', () => {
+  const groups = [['Apache', 'Pima'], ['Yuma'], ['Gila', 'La Paz', 'Mohave'], ['Navajo']];
+  const rows = groups.flatMap((names, group) => [
+    [`Congressional District ${group + 1}`, ...Array<string>(7).fill('')],
+    ...[...names, 'Total:'].map((name, row) => [name, ...Array.from({ length: 7 }, (_, at) => `${row + 3}${at}4`)]),
+  ]);
+  let y = 100;
+  const words = rows.map((row, at) => {
+    y += row[1] ? (rows[at - 1]?.[1] ? 15 : 13) : 25;
+    return row.map((text, column) => (text ? rowsAt(y, [50 + column * 50 + (column && 100)], [[text]]) : []));
+  });
+  const columns = (words[0] ?? []).map((_, column) => words.flatMap((row) => row[column] ?? []));
+  expect(rowsOf(columns).map((row) => row.map(joinWords))).toEqual(rows);
+});
+
 it('keeps the lines of a row together whose other texts stand beside the last one', () => {
   const lines = [
     { y: 100, text: 'A long description of the first' },

@@ -92,7 +92,7 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
   const isNext = (line: Line, last: Line): boolean =>
     !level.some(({ y0, y1 }) => y0 + y1 > last.y0 + last.y1 && y0 + y1 < line.y0 + line.y1);
   const found = runsOf(content.lines, isNext)
-    .flatMap(stretchesOf)
+    .flatMap((run) => stretchesOf(run, (stretch) => tableOf(stretch, size)?.kind === 'table'))
     .flatMap((stretch) => tableOf(stretch, size) ?? []);
   return withRest(content, found);
 }

@@ -21,7 +21,7 @@ export interface Stretch {
 const MOST_NAMES = 4;
 
 /** Parts lines so that those which stay together agree best on the sides of their columns, however narrow the white is. */
-export function stretchesOf(lines: readonly Line[]): Stretch[] {
+export function stretchesOf(lines: readonly Line[], isTable: (stretch: Stretch) => boolean = () => true): Stretch[] {
   const distances = lines.slice(1).map((line, index) => distanceOf(line, lines[index]));
   const most = median(distances) + SIDES.distance;
   const isNext = (line: Line, last: Line): boolean =>
@@ -29,7 +29,7 @@ export function stretchesOf(lines: readonly Line[]): Stretch[] {
     // What dots lead to stands in no column.
     ![line, last].some(({ words }) => words.some((word) => word.isLed));
   const textsOf = textsIn(lines);
-  return runsOf(lines, isNext).flatMap((run) => stretchesIn(run, textsOf));
+  return runsOf(lines, isNext).flatMap((run) => stretchesIn(run, textsOf, isTable));
 }
 
 /** A name and several amounts may stand far below the columns that they sum up. */
@@ -41,7 +41,11 @@ const isTotal = ({ parts: [name, ...amounts] }: Line): boolean =>
 /** In heights of a line. */
 const distanceOf = (line: Line, last: Line | undefined): number => (line.y0 - (last?.y1 ?? 0)) / heightOf(line);
 
-function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) => Word[][]): Stretch[] {
+function stretchesIn(
+  lines: readonly Line[],
+  textsOf: (words: readonly Word[]) => Word[][],
+  isTable: (stretch: Stretch) => boolean,
+): Stretch[] {
   const { x0, x1 } = around(lines);
   // What stands beside each other may stand a little higher or lower, and is not parted.
   const rows = besideEachOther(lines);
@@ -71,9 +75,22 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   });
   const texts = rows.map((row) => row.flatMap(({ words }) => textsOf(words)));
   const stretches: Stretch[] = [];
+  const placesOf = (sides: readonly Side[]): number[] => sides.map((side) => x0 + (side.from + side.to) / 2);
+  const cellsIn = (start: number, stop: number, sides: readonly Side[]): Rows =>
+    texts.slice(start, stop).map((own) => cellsOf(own, placesOf(sides)));
   for (let end = rows.length; end > 0;) {
-    const { from, sides } = best[end] ?? { from: 0, sides: [] };
-    const places = sides.map((side) => x0 + (side.from + side.to) / 2);
+    let { from, sides } = best[end] ?? { from: 0, sides: [] };
+    // Rows above whose texts stand in the same columns belong to them, however exactly they line up.
+    for (let above = best[from]; above && above.sides.length > 0 && sides.length > 0; above = best[from]) {
+      const all = sidesBetween(votes[above.from] as Votes, votes[end] as Votes).sides;
+      const cells = cellsIn(above.from, end, all);
+      const apart = [...cellsIn(above.from, from, above.sides), ...cellsIn(from, end, sides)];
+      const isSame = 2 * Math.min(above.sides.length, sides.length) >= all.length;
+      const areApart = apart.every((row, at) => filledIn(row) <= filledIn(cells[at] ?? []));
+      if (!isSame || !areApart || !isTable({ lines: rows.slice(above.from, end).flat(), cells })) break;
+      [from, sides] = [above.from, all];
+    }
+    const places = placesOf(sides);
     const amounts = texts.slice(from, end).flatMap((own) => own.filter((text) => text.every(isFigure)));
     const ends = new Set(amounts.map((text) => Math.round(around(text).x1)));
     const before = best[from];
@@ -104,12 +121,16 @@ function stretchesIn(lines: readonly Line[], textsOf: (words: readonly Word[]) =
   return stretches;
 }
 
-/** Parted by any white that is wider than a blank or, where blanks are written, by the lack of one. */
+const filledIn = (row: Rows[number]): number => row.filter(({ length }) => length > 0).length;
+
+/** Parted by any white that is wider than a blank or, where blanks are written, by the lack of one; a note's mark is smaller. */
 function namesIn({ words }: Line): Word[][] {
   const isWritten = words.some(({ isSpaced }) => isSpaced);
   return runsOf(
     words,
-    (word, last) => word.x0 - last.x1 < WHITE.least * word.size && (!isWritten || !!word.isSpaced || !!word.isJoined),
+    (word, last) =>
+      word.x0 - last.x1 < WHITE.least * word.size &&
+      (!isWritten || !!word.isSpaced || !!word.isJoined || word.size < last.size),
   );
 }
 

@@ -4,7 +4,7 @@ import { isFigure, joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { readNumber } from './numbers';
 import { goesOn } from './steps';
-import { ROWS } from './tolerances';
+import { ROWS, TABLES } from './tolerances';
 
 /** The words of each cell, by row and column. */
 export type Rows = Word[][][];
@@ -29,7 +29,7 @@ interface Text extends Area {
   /** Where its letters stand. */
   base: number;
   /** How well it goes on in one cell with the text above it, and by how much more than a line it stands below that. */
-  bond?: { words: number; others: number; white: number; isBesideName: boolean };
+  bond?: { words: number; others: number; white: number; isBesideName: boolean; isBelowName: boolean };
 }
 
 type Cells = (Text | undefined)[];
@@ -90,7 +90,9 @@ function withBonds(lines: readonly Cells[]): Cells[] {
       const white = Math.max(0, stepOf(text, last) - least);
       const between = lines.slice(lines.findLastIndex((line, index) => index < at && line[column] === last) + 1, at);
       const isBesideName = between.length > 0 && between.every(isName);
-      return { ...text, bond: { white, isBesideName, ...bondOf(last, text, ends[column] ?? 0) } };
+      const isGroup = last.words.length <= TABLES.mostWords && !isOpen(last.words.at(-1)) && !isSmall(text.words[0]);
+      const isBelowName = isGroup && isName(lines[at - 1] ?? []) && !isName(cells);
+      return { ...text, bond: { white, isBesideName, isBelowName, ...bondOf(last, text, ends[column] ?? 0) } };
     }),
   );
 }
@@ -108,9 +110,9 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
     words:
       ROWS.text +
       (hadNoRoom ? ROWS.full : 0) +
-      (/^\p{Ll}/u.test(next.text) ? ROWS.within : 0) +
+      (isSmall(next) ? ROWS.within : 0) +
       (goesOn(last, text, right) ? ROWS.sentence : 0) +
-      (/[-,&/(]$/.test(end.text) ? ROWS.open : 0) +
+      (isOpen(end) ? ROWS.open : 0) +
       (looksElse ? ROWS.looks : 0),
     others:
       (areAmounts ? ROWS.amounts : 0) +
@@ -118,6 +120,9 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
       (end.ground === next.ground ? 0 : ROWS.ground),
   };
 }
+
+const isSmall = (word: Word | undefined): boolean => /^\p{Ll}/u.test(word?.text ?? '');
+const isOpen = (word: Word | undefined): boolean => /[-,&/(]$/.test(word?.text ?? '');
 
 const isAmount = (words: readonly Word[]): boolean =>
   words.every(isFigure) || SIGNS_OF_DECIMALS.some((sign) => !!readNumber(joinWords(words), sign));
@@ -140,8 +145,8 @@ function divided(
     breaks: even + ROWS.breaks,
     rules: ruled > 1 ? -ruled * ROWS.ruled : Infinity,
   };
-  const valueOf = ({ words, others, white }: NonNullable<Text['bond']>): number =>
-    words * ROWS.byWords[sign] +
+  const valueOf = ({ words, others, white, isBelowName }: NonNullable<Text['bond']>): number =>
+    words * ROWS.byWords[isBelowName ? 'words' : sign] +
     others +
     Math.min(white, ROWS.farthest) * ROWS.white +
     (isWhite && white < ROWS.close ? ROWS.closeBond : 0);
