@@ -80,8 +80,16 @@ function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
   const isBold = ({ cells }: Row): boolean =>
     wordsIn(cells.flatMap(({ blocks }) => blocks)).every(({ font }) => font.bold);
   const isHead = (row: Row): boolean => !/\d/.test(contentOf(row)) || isBold(row);
-  const said = new Set(before.map(contentOf));
-  const first = rows.findIndex((row) => !isHead(row) || !said.has(contentOf(row)));
+  // Other rows may stand above it: it names all columns, and figures follow.
+  const start = before.findIndex(
+    (row, index) =>
+      row.cells.every(({ blocks }) => /^\D+$/.test(joinWords(wordsIn(blocks)))) &&
+      /\d/.test(contentOf(before[index + 1])) &&
+      contentOf(row) === contentOf(rows[0]),
+  );
+  const first = rows.findIndex(
+    (row, index) => !isHead(row) || contentOf(row) !== contentOf(before[Math.max(0, start) + index]),
+  );
   return first < 0 ? [] : rows.slice(first);
 }
 
