@@ -8,6 +8,8 @@ import type { OutputFile } from './engine';
 import { notFound } from './errors';
 
 const LIFETIME_MS = 30 * 60 * 1000;
+/** For a file that was fetched whole: a run over a large folder would otherwise fill the disk with what it has already. */
+const FETCHED_LIFETIME_MS = 60 * 1000;
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument';
 const TYPES: Record<string, string> = {
@@ -45,20 +47,14 @@ export class WorkFolders {
     return rm(path, { recursive: true, force: true });
   }
 
-  /** The addresses of finished files; files and addresses last for half an hour. */
+  /** The addresses of finished files; files and addresses last for half an hour, or a minute after they were fetched. */
   publish(folder: string, files: OutputFile[]): string[] {
     const ids = files.map((file) => {
       const id = randomUUID();
       this.#published.set(id, file);
       return id;
     });
-    const timer = setTimeout(() => {
-      this.#timers.delete(timer);
-      for (const id of ids) this.#published.delete(id);
-      // What can't be removed now goes with the next start.
-      this.remove(folder).catch(() => undefined);
-    }, LIFETIME_MS);
-    this.#timers.add(timer.unref());
+    this.#removeAfter(LIFETIME_MS, ids, folder);
     return files.map((file, index) => `${this.downloadUrl}/${ids[index] ?? ''}/${encodeURIComponent(file.name)}`);
   }
 
@@ -70,6 +66,17 @@ export class WorkFolders {
     const type = TYPES[extname(file.name).toLowerCase()] ?? 'application/octet-stream';
     response.writeHead(200, { 'content-type': type, 'content-length': size, 'cache-control': 'no-store' });
     await pipeline(createReadStream(file.path), response);
+    this.#removeAfter(FETCHED_LIFETIME_MS, [id], file.path);
+  }
+
+  #removeAfter(ms: number, ids: readonly string[], path: string): void {
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer);
+      for (const id of ids) this.#published.delete(id);
+      // What can't be removed now goes with the next start.
+      this.remove(path).catch(() => undefined);
+    }, ms);
+    this.#timers.add(timer.unref());
   }
 
   async close(): Promise<void> {
