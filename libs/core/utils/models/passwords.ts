@@ -15,24 +15,27 @@ export function findPasswords(value: unknown): Set<string> {
 
 /** What takes these passwords out of a text. */
 export function passwordRemover(passwords: ReadonlySet<string>, standIn = ''): (text: string) => string {
-  if (passwords.size === 0) return (text) => text;
-  const pattern = patternOf(passwords);
-  return (text) => text.replace(pattern, () => standIn);
+  const spellings = new Set([...passwords].flatMap(spellingsOf));
+  return (text) => {
+    // A pattern for thousands takes half a second to build, and hardly a text has any of them.
+    const near = [...spellings].filter((spelling) => text.includes(spelling.slice(0, leastOf(spelling))));
+    return near.length === 0 ? text : text.replace(patternOf(near), () => standIn);
+  };
 }
 
-function patternOf(passwords: ReadonlySet<string>): RegExp {
-  const spellings = new Set([...passwords].flatMap(spellingsOf));
+function patternOf(spellings: readonly string[]): RegExp {
   // A password may begin with another one.
-  const longestFirst = [...spellings].sort((a, b) => b.length - a.length);
+  const longestFirst = spellings.toSorted((a, b) => b.length - a.length);
   const cut = longestFirst.flatMap(beginningsOf).map((part) => `${escape(part)}(?=[.…]*$)`);
   return new RegExp([...longestFirst.map(patternOfOne), ...cut].join('|'), 'gu');
 }
 
-/** A text that was shortened may end within a password; less than half of one gives nothing away. */
-const beginningsOf = (password: string): string[] => {
-  const shortest = Math.max(MIN_PART_OF_WORD, Math.ceil(password.length / 2));
-  return Array.from({ length: Math.max(0, password.length - shortest) }, (_, i) => password.slice(0, -i - 1));
-};
+/** How much of a password gives something away. */
+const leastOf = ({ length }: string): number => Math.max(MIN_PART_OF_WORD, Math.ceil(length / 2));
+
+/** A text that was shortened may end within a password. */
+const beginningsOf = (password: string): string[] =>
+  Array.from({ length: Math.max(0, password.length - leastOf(password)) }, (_, i) => password.slice(0, -i - 1));
 
 /** As itself, in JSON and in an address. */
 const spellingsOf = (password: string): string[] => [

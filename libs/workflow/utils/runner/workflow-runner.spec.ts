@@ -1,6 +1,7 @@
 import { truncateSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
+import { Secrets } from './secrets';
 import type { Steps } from './testing/run-fixture';
 import { only, useRunFixture } from './testing/run-fixture';
 import type { RunRequest } from './workflow-runner.service';
@@ -333,6 +334,17 @@ it('keeps passwords out of everything that it tells, also when a service quotes 
   expect(only(events, 'stepFailed')).toMatchObject([{ error: `API call failed (400): ${said}.` }]);
   expect(only(events, 'runLog')).toMatchObject([{ message: expect.stringContaining(said) }]);
   expect(JSON.stringify(events)).not.toContain('Sömmer');
+});
+
+it('takes no longer over a failure because each row of a data file had a password of its own', () => {
+  const secrets = new Secrets();
+  const start = process.cpuUsage();
+  for (let row = 0; row < 250; row++) {
+    secrets.learn({ userPassword: `Secret-${row}-${row * 7919}` });
+    const error = `${row} was refused: Secret-0-0`;
+    expect(secrets.takenOutOf({ error })).toEqual({ error: `${row} was refused: (password)` });
+  }
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000);
 });
 
 it('keeps the half of a password to itself with which a long answer was cut off', async () => {
