@@ -31,8 +31,8 @@ const LIGHT = 0.86;
 const UNDERLINE = 4;
 /** In points: how far letters reach out of their place, how long and how thick their rests are, and the size of dust. */
 const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 4.5];
-/** In heights of its word, how high a letter is. */
-const HIGHEST = 1.5;
+/** In heights and widths of its word, how large a letter is. */
+const LARGEST = 1.5;
 /** Shadows along the edge of a scan are narrower than this share of their length, also where it lay askew. */
 const SHADOW = 0.05;
 
@@ -60,8 +60,10 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
   const spots = spotsIn(image, INK + 1);
   for (const word of words) {
     const read = placeOf(word);
-    // Commas and tails reach out of the place that is known.
-    const letters = spots.filter((spot) => holds(read, spot) && heightOf(spot) < HIGHEST * heightOf(read));
+    // Commas and tails reach out of the place that is known; what is larger was drawn, such as a line that touches it.
+    const isLetter = (spot: Area): boolean =>
+      heightOf(spot) < LARGEST * heightOf(read) && widthOf(spot) < LARGEST * widthOf(read);
+    const letters = spots.filter((spot) => holds(read, spot) && isLetter(spot));
     const place = around([read, ...letters, ...(word.line ? [placeOf({ ...word, y1: word.y1 + UNDERLINE })] : [])]);
     const isLine = word.line ? () => false : linesThrough(ink, width, place);
     for (let y = place.y0; y < place.y1; y += 1)

@@ -111,14 +111,14 @@ function markedLines(data: Buffer, { length, places, along, aside }: Direction):
   const lines = Buffer.alloc(data.length, 255);
   const isDark = (x: number, place: number): boolean => (data[place * aside + x * along] ?? 255) < LINES;
   /** How far the dark reaches to both sides; undefined where it is too thick for a line. */
-  const sidesAt = (x: number, place: number): [number, number] | undefined => {
+  const sidesAt = (x: number, place: number, thickest: number): [number, number] | undefined => {
     let [first, last] = [place, place];
-    while (first > 0 && last - first < THICKEST && isDark(x, first - 1)) first -= 1;
-    while (last < places - 1 && last - first < THICKEST && isDark(x, last + 1)) last += 1;
-    return last - first < THICKEST ? [Math.max(0, first - 2), Math.min(places - 1, last + 2)] : undefined;
+    while (first > 0 && last - first < thickest && isDark(x, first - 1)) first -= 1;
+    while (last < places - 1 && last - first < thickest && isDark(x, last + 1)) last += 1;
+    return last - first < thickest ? [Math.max(0, first - 2), Math.min(places - 1, last + 2)] : undefined;
   };
-  const markRun = (start: number, end: number, place: number): void => {
-    const sides = Array.from({ length: end - start + 1 }, (_, index) => sidesAt(start + index, place));
+  const markRun = (start: number, end: number, place: number, thickest: number): void => {
+    const sides = Array.from({ length: end - start + 1 }, (_, index) => sidesAt(start + index, place, thickest));
     // Else it is the edge of something dark, maybe with white letters.
     if (sides.filter((each) => each).length < LEAST_THIN * sides.length) return;
     sides.forEach((each, index) => {
@@ -126,21 +126,21 @@ function markedLines(data: Buffer, { length, places, along, aside }: Direction):
       for (let side = each[0]; side <= each[1]; side += 1) lines[side * aside + (start + index) * along] = LINE;
     });
   };
-  const markRuns = (place: number, shortest: number, gap: number, least: number): void => {
+  const markRuns = (place: number, shortest: number, gap: number, least: number, thickest: number): void => {
     let [start, end, dark] = [-1, -1, 0];
     for (let x = 0; x <= length; x += 1) {
       if (x < length && isDark(x, place)) {
         if (start < 0) [start, dark] = [x, 0];
         [end, dark] = [x, dark + 1];
       } else if (start >= 0 && (x - end > gap || x === length)) {
-        if (end - start >= shortest && dark >= least * (end - start)) markRun(start, end, place);
+        if (end - start >= shortest && dark >= least * (end - start)) markRun(start, end, place, thickest);
         start = -1;
       }
     }
   };
   for (let place = 0; place < places; place += 1) {
-    markRuns(place, SHORTEST, GAP, 0);
-    markRuns(place, SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT);
+    markRuns(place, SHORTEST, GAP, 0, THICKEST);
+    markRuns(place, SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT, THICKEST / 2);
   }
   return lines;
 }

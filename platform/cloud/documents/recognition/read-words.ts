@@ -3,7 +3,7 @@ import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { around, heightOf, holds, near, overlapAcross, overlapDown, widthOf } from '../reading/area';
+import { around, heightOf, holds, near, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { withBullets } from './bullets';
@@ -34,6 +34,8 @@ const MOST = 0.7;
 const BLANK = 1.2;
 /** What belongs to a letter, of 255. */
 const INK = 170;
+/** The share of a drawing that is dark. */
+const LEAST_INK = 0.25;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
 /** In heights of its words, how far those of a bent row stand above or below each other, and how many tell that. */
@@ -95,7 +97,7 @@ export async function readWords(
     model,
     marksDoubt,
   });
-  const words = marksDoubt ? withBullets(withLeaders(withoutDrawings(checked), spots), spots) : checked;
+  const words = marksDoubt ? withBullets(withLeaders(withoutDrawings(checked, spots), spots), spots) : checked;
   const use = isAnew ? useOfPage(words, spots, lines, upright) : 'Found';
   // Nobody sees where hidden words stand: those of a row lie at one height, however bent the paper was.
   const looks = looksOf(use === 'Hidden' ? withRows(words) : words, picture, spots);
@@ -216,8 +218,8 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
  * The few letters that are read into a drawing are doubtful, and nothing certain stands in a row with them: it stays a picture,
  * unless somebody searches it.
  */
-const withoutDrawings = (words: readonly Word[]): Word[] =>
-  linesIn(words).flatMap((line) => {
+const withoutDrawings = (words: readonly Word[], spots: readonly Spot[]): Word[] =>
+  linesIn(words.filter((word) => !spots.some((spot) => isDrawing(spot, word) && holds(spot, word)))).flatMap((line) => {
     const isInRow = (word: Word, other: Word): boolean =>
       overlapDown(word, other) > MOST * Math.max(heightOf(word), heightOf(other));
     const row = words.filter((word) => line.some((own) => isInRow(own, word)));
@@ -226,6 +228,10 @@ const withoutDrawings = (words: readonly Word[]): Word[] =>
     const isText = ({ text, confidence }: Word): boolean => /.{4}|\d/.test(text) || confidence >= SURE_OF_SHORT;
     return surest < (letters < 3 ? SURE_OF_SIGN : SURE_OF_LINE) ? [] : line.filter(isText);
   });
+
+/** A seal or a photograph in which a word seems to stand; a frame around words is mostly white. */
+const isDrawing = (spot: Spot, word: Word): boolean =>
+  heightOf(spot) > 2 * heightOf(word) && spot.dots > LEAST_INK * sizeOf(spot);
 
 /** Where the paper was bent, the words of a row go up and down: they share a line, whatever stands between them. */
 function withRows(words: readonly Word[]): Word[] {
@@ -266,11 +272,11 @@ const withSingleFigure = (word: Word, spots: readonly Spot[]): Word =>
     ? { ...word, text: word.text.replace(/\D/g, '') }
     : word;
 
-/** An “i” whose dot is faint is a letter of Turkish, which has others of its own as well. */
+/** An “i” whose dot is faint is a letter of Turkish, which has others of its own as well; a single raised “a” is a usual one. */
 const withDots = (words: readonly Word[]): Word[] =>
   words.some(({ text, confidence }) => /[şğİ]/.test(text) && confidence > SURE_OF_SIGN)
     ? [...words]
-    : words.map((word) => ({ ...word, text: word.text.replaceAll('ı', 'i') }));
+    : words.map((word) => ({ ...word, text: word.text.replaceAll('ı', 'i').replace(/^ª$/, 'a') }));
 
 const certaintyOf = (words: readonly Word[]): number => median(words.map(({ confidence }) => confidence));
 

@@ -12,6 +12,12 @@ import type { Use } from './text-layer';
 const [LEAST, LEAST_SURE] = [0.93, 0.82];
 /** One doubtful word in so many is found and mended by whoever reads the page; more are sent on. */
 const WORDS_FOR_DOUBT = 250;
+/** Nobody takes it for anything else, however sure Tesseract is. */
+const DASH = /^:?[-–—]$/;
+/** The small number of a note behind a sentence is read as any sign. */
+const NOTED = /\p{L}[’”)]*[.,;][’”)]*[\d!?°]+$/u;
+/** By how much of its height the figures of a number stand higher or lower, at most. */
+const HANGING = 0.2;
 /** In percent: how sure Tesseract has to be of a word without figures that somebody will read anyway. */
 const LIKELY = 60;
 /** In heights of the page's words: how high a letter is, at least and at most. */
@@ -35,15 +41,23 @@ export function useOfPage(
   lines: readonly Area[],
   scan: Picture,
 ): Exclude<Use, 'Found'> {
-  const certain = words.filter(({ confidence }) => confidence >= CERTAIN);
-  const height = median(certain.map(heightOf));
+  const height = median(words.map(heightOf));
   const letters = spots.filter((spot) => heightOf(spot) > LOWEST * height && heightOf(spot) < HIGHEST * height);
+  // A fraction reaches lower than the figures before it, and is read as another one: “16½” becomes “164”.
+  const hasFraction = (word: Word): boolean => {
+    const figures = /^[\d.,]+$/.test(word.text) ? letters.filter((spot) => holds(word, spot)) : [];
+    const feet = figures.filter((spot) => 2 * heightOf(spot) > heightOf(word)).map(({ y1 }) => y1);
+    return Math.max(...feet) - Math.min(...feet) > HANGING * heightOf(word);
+  };
+  const certain = words.filter(({ text, confidence }) => confidence >= CERTAIN || DASH.test(text));
   const shareIn = (own: readonly Word[]): number =>
     letters.filter((spot) => own.some((word) => holds(word, spot))).length / Math.max(1, letters.length);
   const likely = words.filter(({ text, confidence }) => confidence >= (/\d/.test(text) ? CERTAIN : LIKELY));
   if (shareIn(likely) <= LEAST_SURE) return 'Doubtful';
   const isText =
-    lines.filter((line) => heightOf(line) > 2 * widthOf(line)).length <= MOST_UPRIGHT && groundsIn(scan) < MOST_GROUNDS;
+    !words.some((word) => NOTED.test(word.text) || hasFraction(word)) &&
+    lines.filter((line) => heightOf(line) > 2 * widthOf(line)).length <= MOST_UPRIGHT &&
+    groundsIn(scan) < MOST_GROUNDS;
   const isCertain = WORDS_FOR_DOUBT * (words.length - certain.length) < words.length;
   return isText && isCertain && shareIn(certain) > LEAST ? 'Anew' : 'Hidden';
 }
