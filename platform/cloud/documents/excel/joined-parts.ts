@@ -69,13 +69,16 @@ const areasOf = ({ rows, columns }: Part): Area[] =>
 function inColumnsOf(table: Part, part: Part, isHead = false): Part['rows'] | undefined {
   const [areas, texts] = [areasOf(table), areasOf(part)];
   if (areas.length === texts.length) return texts.every((text, at) => isIn(areas[at], text)) ? part.rows : undefined;
-  const starts = texts.reduce<number[]>((all, text) => {
-    const first = (all.at(-1) ?? -1) + 1;
-    const [from, to] = [areas.findIndex(({ x1 }) => x1 > text.x0), areas.findLastIndex(({ x0 }) => x0 < text.x1)];
-    const own = isHead ? Math.min(from, to) : areas.findIndex((area) => 2 * overlapAcross(area, text) > widthOf(text));
-    return [...all, text.x1 < text.x0 ? first : own < first ? NaN : own];
-  }, []);
-  if (starts.some(Number.isNaN)) return undefined;
+  const starts: number[] = [];
+  for (const text of texts) {
+    const next = (starts.at(-1) ?? -1) + 1;
+    const [a, b] = [areas.findIndex(({ x1 }) => x1 > text.x0), areas.findLastIndex(({ x0 }) => x0 < text.x1)];
+    const own = areas.findIndex((area) => 2 * overlapAcross(area, text) > widthOf(text));
+    const [first, last] = isHead ? [Math.min(a, b), Math.max(a, b)] : [own, own];
+    const isEmpty = text.x1 < text.x0;
+    if (!isEmpty && last < next) return undefined;
+    starts.push(isEmpty ? next : Math.max(next, first));
+  }
   const inPlace = (cell: SheetCell): SheetCell => {
     const [column = 0, end = areas.length] = [starts[cell.column], starts[cell.column + cell.columns]];
     return { ...cell, column, columns: isHead ? end - column : 1 };

@@ -10,7 +10,7 @@ import { inColumns, textsApart } from './columns';
 import { numbersIn } from './numbers';
 import type { Notation } from './numbers';
 import type { TextLine } from '../reading/text-lines';
-import { aligned, sheetCell } from './sheet-cells';
+import { aligned, isPlain, sheetCell } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 import { valuesIn } from './values';
 
@@ -74,11 +74,9 @@ export class PartMaker {
 
   /** In a cell beside others, a text that merely stands in several columns is read line by line. */
   #holdsTable(blocks: readonly Block[]): boolean {
-    return (
-      holdsFrame(blocks) ||
-      labelOf(blocks).split('\n').length > MOST_LINES ||
-      this.of(blocks).some(({ rows }) => valuesIn(rows, this.notation).size >= LEAST_VALUES)
-    );
+    const isTable = ({ rows }: Part): boolean =>
+      !rows.flat().every(isPlain) || valuesIn(rows, this.notation).size >= LEAST_VALUES;
+    return labelOf(blocks).split('\n').length > MOST_LINES || this.of(blocks).some(isTable);
   }
 
   #cells(table: Pick<Table, 'columns' | 'rows'>): Part {
@@ -129,9 +127,5 @@ const holdsMore = (blocks: readonly Block[], { isLayout }: Table): boolean =>
   (blocks.flatMap(linesIn).length > 1 && (!!isLayout || blocks.every(isParted)));
 
 const isAlone = (cells: readonly Cell[]): boolean => cells.filter(({ blocks }) => blocks.length > 0).length === 1;
-const holdsFrame = (blocks: readonly Block[]): boolean =>
-  blocks
-    .flatMap((block) => (block.kind === 'table' ? block.rows.flatMap(({ cells }) => cells) : []))
-    .some((cell) => cell.ground || Object.keys(cell.strokes).length > 0 || holdsFrame(cell.blocks));
 
 const linesIn = (block: Block): unknown[] => (block.kind === 'paragraph' ? block.lines : [block]);

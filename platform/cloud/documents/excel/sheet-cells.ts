@@ -93,20 +93,13 @@ const textOf = (lines: SheetCell['lines']): string =>
     .map((words) => piecesOf(words).reduce((all, { text, word }) => all + (all && word.tab ? '  ' : '') + text, ''))
     .join('\n');
 
-const HEIGHTS = {
-  center: ({ y0, y1 }: Area) => (y0 + y1) / 2,
-  top: ({ y0 }: Area) => y0,
-  bottom: ({ y1 }: Area) => y1,
-};
-
 /** The texts of a row stand as high as each other where they do on the page: in their middle, or else at their tops or feet. */
 function alignedDown(row: readonly SheetCell[]): SheetCell['alignVertical'] {
   const texts = row.filter(({ text, rows }) => text && rows === 1);
-  const sides = (['center', 'top', 'bottom'] as const).map((side) => {
-    const heights = texts.map(HEIGHTS[side]);
-    return { side, spread: Math.round(Math.max(...heights) - Math.min(...heights)) };
-  });
-  return sides.reduce((best, own) => (own.spread < best.spread ? own : best)).side;
+  const spreadOf = (heights: readonly number[]): number => Math.round(Math.max(...heights) - Math.min(...heights));
+  const [top, bottom] = [spreadOf(texts.map(({ y0 }) => y0)), spreadOf(texts.map(({ y1 }) => y1))];
+  if (spreadOf(texts.map(({ y0, y1 }) => (y0 + y1) / 2)) <= Math.min(top, bottom)) return 'center';
+  return top <= bottom ? 'top' : 'bottom';
 }
 
 /** The cells of a column stand at the same side, as most of them do on the page. */
