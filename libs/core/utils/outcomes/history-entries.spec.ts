@@ -46,7 +46,7 @@ it('calls no document failed that had nothing to redact, also when the results a
 });
 
 it('never calls a run complete that was stopped half-way, however old it is', () => {
-  const large = { fileNames: Array.from({ length: 20_000 }, (_, i) => `${i}.pdf`), count: 20_000 };
+  const large = { fileNames: Array.from({ length: 50_000 }, (_, i) => `${i}.pdf`), count: 50_000 };
   const stopped = run(1, { succeeded: 92, failed: 0, unfinishedFiles: large });
   const [old] = compactRunHistoryDetail([stopped, run(2, { unfinishedFiles: large })]);
   expect([stopped, old!].map((entry) => runHistoryVerdict(entry).label)).toEqual(['Partial', 'Partial']);
@@ -61,7 +61,7 @@ it('offers all that was left of any run, until it is too much; of the newest wha
   const kept = (...runs: RunHistoryEntry[]) =>
     compactRunHistoryDetail(runs, 0).map(({ unfinishedFiles }) => unfinishedFiles?.fileNames.length);
   expect(kept(left(3, 5_000), left(2, 5_000), left(1, 5_000))).toEqual([5_000, 5_000, 5_000]);
-  expect(kept(left(1, 500), left(4, 12_000), left(2, 14_000), left(3, 7_000))).toEqual([500, 12_000, 0, 7_000]);
+  expect(kept(left(1, 500), left(4, 12_000), left(2, 44_000), left(3, 7_000))).toEqual([500, 12_000, 0, 7_000]);
   expect(kept(left(2, 50_000), left(1, 1))).toEqual([50_000, 1]);
 });
 

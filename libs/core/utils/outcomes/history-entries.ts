@@ -4,10 +4,10 @@ import { RUN_DETAIL_LIMITS } from './run-result-detail';
 
 /** Runs that the settings file keeps. */
 export const MAX_RUN_HISTORY = 200;
-/** Names of unfinished documents that all runs together keep; as many take about as much room as all other facts. */
-export const MAX_UNFINISHED_NAMES = 20_000;
+/** Names of unfinished documents that all runs together keep: enough for two folders of the largest that people have. */
+export const MAX_UNFINISHED_NAMES = 50_000;
 /** The room that a row takes itself, in names: where every document fails, a watched folder adds thousands of rows. */
-const NAMES_PER_ROW = 20;
+const NAMES_PER_ROW = 50;
 
 type Entries = readonly RunHistoryEntry[];
 
