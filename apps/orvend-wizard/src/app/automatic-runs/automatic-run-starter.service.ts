@@ -5,6 +5,7 @@ import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
 import { AnalyticsEventName, endlessWatchReason, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import {
@@ -44,6 +45,7 @@ export class AutomaticRunStarter {
   private readonly gate = inject(AutomaticRunGate);
   private readonly settings = inject(SettingsStore);
   private readonly watches = inject(WatchFolderService);
+  private readonly workflows = inject(WorkflowManagerService);
   private readonly runs = inject(WorkflowRunService);
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
@@ -52,6 +54,7 @@ export class AutomaticRunStarter {
   async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
     const { id: workflowId, name: workflowName } = workflow;
     const { sourceFolder, destFolder, waitingFiles: sourceFiles, dataRows } = row.attempt;
+    const wasOn = this.isOn(workflowId);
     // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
@@ -64,8 +67,10 @@ export class AutomaticRunStarter {
       this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) }),
       this.watches.wayBack({ id: workflowId, watchPath: sourceFolder, destPath: destFolder }),
     ]);
-    // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection.
-    const reason = this.gate.cause() ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
+    // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection, or for
+    // somebody to switch the workflow off.
+    const cause = this.gate.cause() ?? (wasOn && !this.isOn(workflowId) ? 'switched-off' : undefined);
+    const reason = cause ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
     if (reason) return { started: false, reason };
     const blockerLine = this.setupProblem(row, opened, folders);
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
@@ -94,6 +99,11 @@ export class AutomaticRunStarter {
       rowId: row.id,
     });
     return { started: true };
+  }
+
+  private isOn(workflowId: string): boolean {
+    const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
+    return workflow?.watchEnabled === true && !this.gate.allPaused();
   }
 
   private reserve(workflowId: string, stepCount: number): boolean {

@@ -154,15 +154,19 @@ describe('new files in a watched folder', () => {
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
-  it('wait when the session ends while their folders are looked at', async () => {
+  it.each([
+    ['signs out', ['waiting', 'signed-out'], () => sign(SIGNED_OUT)],
+    ['switches it off', ['waiting', 'switched-off'], () => workflows().set([workflow('a', { watchEnabled: false })])],
+    ['deletes it', ['didnt-run', 'needs-setup'], () => workflows().set([])],
+  ])('don’t run once somebody %s while the folders are looked at', async (_, row, change) => {
     const window = await TestWindow.open(oneWorkflow(), {
       'folder:check-run': () => {
-        sign(SIGNED_OUT);
+        change();
         return FOLDERS_ARE_THERE;
       },
     });
     await window.arrive('a', '/in-a/1.pdf');
-    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
+    expect([window.ran, window.attempts]).toEqual([[], [[...row, ['/in-a/1.pdf']]]]);
   });
 
   it.each(['settings:set', 'run:begin'] as const)('wait while nobody could note their run: %s', async (request) => {
