@@ -26,6 +26,7 @@ const REDACT = 'redact-pdf';
 const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
+const FROM_PDFS = ['pdf-to-office', 'pdf-to-image'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
 const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
@@ -38,7 +39,10 @@ const OF_EACH = new RegExp(
 );
 const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
-const ONLY = /\b(?:only|just)\b/i;
+/** "Only the phone numbers", "hide just Sabine Kowalski" */
+const ONLY = /(?<!\bnot )\b(?:only|just)\b([^,.;:!?]*)/i;
+/** "Page 5 as a second file" */
+const APART = /\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
@@ -122,10 +126,17 @@ export class Editor {
     if (values['language'] === '' && !this.#stands(id)) return;
     const blocker = this.#stands(id) ? undefined : draft.blockerOf(id);
     if (blocker) {
-      const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
-      this.told.push(`“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`);
       this.chance = 0;
-      return;
+      const isInstead = [id, blocker].every((each) => FROM_PDFS.includes(each)) && !draft.isNew(blocker);
+      if (!isInstead) {
+        const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
+        this.told.push(
+          `“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`,
+          MAKE_PDFS.includes(id) ? notes.ONE_KIND_ONLY : textOn('Can there be two versions?'),
+        );
+        return;
+      }
+      this.#drop(blocker);
     }
     this.#touched.add(id);
     if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
@@ -146,24 +157,29 @@ export class Editor {
     const { text } = message;
     const target = FINDERS.includes(row.id) ? REDACT : row.id;
     const { found: read, chance } = valuesFor(row.id, text, message.standing);
-    const found = withPhrases(read, text);
+    const named = withPhrases(read, text);
+    const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
+    if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_NUMBER;
+    const found = named.filter((each) => !isLast(each));
     this.chance *= chance;
     this.used.push(...found);
     const standing = draft.valuesAt(draft.indexOf(row.id));
     const manner = {
       isInstead: chanceOf(message, `${target} instead`) > LIKELY,
-      isTogether: chanceOf(message, `${row.id} together`) > LIKELY,
+      isTogether:
+        chanceOf(message, `${row.id} together`) > LIKELY ||
+        (row.id === 'split-pdf' && !APART.test(text) && /^[^|]+$/.test(standing['pageIndices'] ?? '')),
     };
-    const cuts = row.id === 'split-pdf' ? cutsIn(text) : undefined;
+    const parts = row.id === 'split-pdf' ? cutsIn(text) : undefined;
+    // "Every scan has 3 pages, the invoice is on page 1" says where to cut.
+    const cuts = parts?.length === 0 && new Set(found.flatMap((each) => each.values)).size > 1 ? undefined : parts;
     if (cuts?.length === 0) this.question ??= questions.HOW_MANY_PAGES;
     const values: Record<string, string> = cuts
       ? { pageIndices: cuts.join('|') }
       : { ...settingsFrom(row, found, standing, manner) };
     if (values['pageIndices']) this.#paged.add(row.id);
-    const pages = found.filter(({ slot }) => slot.kind === 'pages');
+    const pages = named.filter(({ slot }) => slot.kind === 'pages');
     const given = pages.filter(({ slot }) => !slot.isGone);
-    if (given.length > 0 && given.every(({ values }) => values.includes('-1')))
-      this.question ??= questions.WHICH_NUMBER;
     if (given.length > 0 && LAST_PAGE.test(text)) this.chance = 0;
     // "Our logo, but not on page 1": the others have to be named.
     if (pages.length > 0 && given.length === 0 && Object.values(standing).join('') === '')
@@ -226,8 +242,6 @@ export class Editor {
       if (id === WORDS)
         for (const word of values)
           if (/^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(word) && !standing?.includes(word)) told.push(notes.inFullOnly(word));
-      // "The teachers’ names can stay": nobody wants all names back, and no search tells them apart.
-      if (at !== -1 && wanted.length === 0) told.push(notes.SPARED);
       // Where no kinds are chosen, it finds them all.
       if (at !== -1 && (wanted.length === 0 || (id === DATA && !standing && !ONLY.test(this.message.text)))) continue;
       if (!this.#stands(REDACT)) draft.add(REDACT, {});
@@ -237,11 +251,16 @@ export class Editor {
       this.#touched.add(id);
     }
     if (!FINDERS.some(this.#stands)) this.question ??= questions.REDACT_WHAT;
+    if (ONLY.test(this.message.text) && this.#touched.has(WORDS ?? '')) this.#spareOtherNames();
     // Nobody shall think that something is hidden because they have named it.
     const hidden = draft.valuesAt(draft.indexOf(DATA ?? ''))['piiTypes']?.split(',') ?? [];
     const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
     const named = dataIn(this.message.text).filter(
-      ({ value }) => !findsAll && !value.split(',').some((kind) => hidden.includes(kind)),
+      // "The witness's name is Petra Lang"
+      ({ value }) =>
+        !findsAll &&
+        !(value === 'NAME' && this.#touched.has(WORDS ?? '')) &&
+        !value.split(',').some((kind) => hidden.includes(kind)),
     );
     const left = [...new Set(named.flatMap(({ value }) => value.split(',').map(kindInWords)))];
     if (left.length > 0) told.push(notes.staysReadable(left));
@@ -256,6 +275,16 @@ export class Editor {
     this.#touched.add(REDACT);
   }
 
+  /** Where certain names shall go and no others, the search for all names has to end. */
+  #spareOtherNames(): void {
+    const at = this.draft.indexOf(DATA ?? '');
+    if (at === -1 || this.#touched.has(DATA ?? '')) return;
+    const { piiTypes = '' } = this.draft.valuesAt(at);
+    const others = piiTypes.split(',').filter((kind) => kind && kind !== 'NAME');
+    if (others.length === 0) this.draft.remove(at);
+    else this.draft.update(at, { piiTypes: others.join(',') });
+  }
+
   /** The kinds of information that were named, also in other words, or all that tells who somebody is. */
   #kinds(read: readonly string[], standing: string | undefined): readonly string[] {
     const named = dataIn(this.message.text).map(({ value }) => value.split(','));
@@ -264,6 +293,10 @@ export class Editor {
     // Too little hidden does more harm than too much.
     const meant = named.filter((kinds) => kinds.some(isMeant(DOUBTFUL))).flat();
     if (standing !== undefined) {
+      const [, clause = ''] = ONLY.exec(this.message.text) ?? [];
+      const only = restricts({ text: clause }) ? [] : dataIn(clause).flatMap(({ value }) => value.split(','));
+      const isRead = read.length < standing.split(',').length && only.every((kind) => read.includes(kind));
+      if (only.length > 0 && !isRead) return only;
       const old = standing.split(',').filter(Boolean);
       const isKnown = (kind: string): boolean => [...old, ...gone].map(kindInWords).includes(kindInWords(kind));
       const isClear = meant.length + read.length > 0 || restricts(this.message);
@@ -291,15 +324,18 @@ export class Editor {
   /** What is missing, and what doesn't go together. */
   #check(): void {
     const { draft, message, told } = this;
-    // One password opens or locks, but not both.
-    const [lock = '', key = ''] = LOCKS.map((id) => Object.values(draft.valuesAt(draft.indexOf(id)))[0]);
-    if (LOCKS.every((id) => this.#touched.has(id)) && (lock === key || !lock || !key)) {
-      this.#drop([...LOCKS].sort((a, b) => chanceToStay(message, a) - chanceToStay(message, b))[0] ?? '');
+    // One password opens or locks, and one page is left out or kept, but not both.
+    for (const pair of [LOCKS, NEEDS_PAGES]) {
+      const [own = [], others = []] = pair.map((id) =>
+        Object.values(draft.valuesAt(draft.indexOf(id)))[0]?.split(/[,|]/),
+      );
+      const isShared =
+        own.some((value) => others.includes(value)) || (pair === LOCKS && own.length * others.length === 0);
+      if (!pair.every((id) => this.#touched.has(id) && this.#stands(id)) || !isShared) continue;
+      this.#drop(pair.filter(draft.isNew).sort((a, b) => chanceToStay(message, a) - chanceToStay(message, b))[0] ?? '');
       this.chance = 0;
     }
     const isLocking = this.#touched.has('protect-pdf') && this.#stands('protect-pdf');
-    const isLimited = isLocking && chanceOf(message, 'protect-pdf permissions') > LIKELY;
-    if (isLimited && !draft.valuesAt(draft.indexOf('protect-pdf'))['ownerPassword']) told.push(notes.ONLY_OWNERS);
     if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
       this.question ??= questions.ARCHIVE_OR_LOCK;
       this.#drop(message.picked.includes('add protect-pdf') ? 'pdf-to-pdfa' : 'protect-pdf');

@@ -1,8 +1,6 @@
 /** What the person has to know about a change. */
 export const SPARED =
   'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
-export const ONLY_OWNERS =
-  'Only a “Password for permissions” forbids anything: see that the step has one in its settings.';
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 export const MAY_MISS = 'No search finds everything: look the results through before others see them.';
 export const staysReadable = (kinds: readonly string[]): string =>

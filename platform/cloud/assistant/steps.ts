@@ -114,6 +114,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'redact-pdf',
     title: 'Redact',
     does: 'blacks out what was found, for good',
+    topic: 'What is found and blacked out?',
     readsText: true,
   },
   {

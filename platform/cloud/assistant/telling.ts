@@ -5,6 +5,7 @@ import type { Call } from './draft';
 import type { Message } from './message';
 import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
+import { MAY_MISS } from './notes';
 import { FROM_WHAT, HOW_KEPT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
@@ -31,18 +32,23 @@ const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who el
 const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
 const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 
+/** What everybody has to know who wants to hand on what was blacked out. */
+const checkFirst = (draft: Draft): string[] => (draft.indexOf('redact-pdf') === -1 ? [] : [MAY_MISS]);
+
 /** What is true of this workflow, where that says more than the topic's text. */
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
   // "That’s wrong"
   answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong(AT_A_LOSS, draft) }),
   [RUN]: ({ length }) => (length > 0 ? look('get_run_log') : say('There are no steps yet.', textOn('Something else'))),
+  send: (draft) => say(...checkFirst(draft), textOn('send')),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
-  'Is anything missing?': ({ length }, { currentWorkflow }) => {
-    if (length === 0) return say(textOn('How does this work?'));
+  'Is anything missing?': (draft, { currentWorkflow }) => {
+    if (draft.length === 0) return say(textOn('How does this work?'));
     const left = leftToDo(currentWorkflow);
     return say(
       ...(left.length > 0 ? left : ['The steps are complete.']),
+      ...checkFirst(draft),
       'Choose the folder with your files above the steps, and one for the results below. Then press “Run workflow”, or say “run it”.',
     );
   },
@@ -147,7 +153,10 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
     .map(([label]) => label)
     .slice(0, 3);
   const question = chooseAmong(likeliest, draft);
+  // "Fewer of them": the step is clear, but not what shall become of it.
+  const changed = rowOf(/^change (.*)/.exec(likeliest[0] ?? '')?.[1] ?? '')?.id;
+  const known = changed ? answerOn(changed, draft, request).notes : [];
   return question && message.settled.length === 0
-    ? { ...say('I’m not sure what you mean.'), question }
+    ? { ...say('I’m not sure what you mean.', ...known), question }
     : say('I didn’t understand that.', textOn('Something else'));
 }

@@ -65,7 +65,7 @@ export const ANSWERS: Texts = {
   'Is blacked-out text really gone?':
     'Nobody can bring blacked-out text back: it is removed from the result, not just covered. Only your own file still has it.',
   'What is found and blacked out?':
-    'The search may miss something, above all in scans: look the results through, and tell me what is left. If too much is black, say which words should be blacked out instead.',
+    'The search may miss something, above all in scans: look the results through, and tell me what is left. If too much is black, say what should go instead, such as “only phone numbers”, or certain words.',
   'Which password is it?':
     'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it: if you don’t know it any more, type a new one in the step’s settings, and run it again.',
   'Who can open the files?':
@@ -99,7 +99,7 @@ export const ANSWERS: Texts = {
   'How large can files be?':
     'Up to 100 MB each can be sent to the cloud, however many there are. Make a larger one smaller first, or cut it into parts.',
   'Can there be two versions?':
-    'A workflow makes one version of each file. For another one, such as a copy without a password, build a second workflow.',
+    'A workflow makes one version of each file. A second workflow can make another one, or go on with these results.',
 };
 
 /** What no step does, while all else that somebody asks for can be done. */

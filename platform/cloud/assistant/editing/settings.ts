@@ -9,7 +9,7 @@ const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
 export interface Manner {
   /** The old values of a list go, unless they were named. */
   readonly isInstead: boolean;
-  /** "1 and 2 belong together": all pages make one file. */
+  /** "1 and 2 belong together", or "page 4 as well" for the only file: all pages make one. */
   readonly isTogether: boolean;
 }
 
@@ -40,6 +40,10 @@ export function withPhrases(found: readonly Found[], text: string): Found[] {
   }
   return all;
 }
+
+/** "Duna can stay" means "Duna Kft". */
+const hasWords = (value: string, part: string): boolean =>
+  ` ${value.toLowerCase()} `.includes(` ${part.toLowerCase()} `);
 
 /** A step's settings after a text has given them values, or taken some away. */
 export function settingsFrom(row: StepRow, found: readonly Found[], standing: Values, manner: Manner): Values {
@@ -72,8 +76,12 @@ function listFrom(
   const joint = jointOf(row);
   const old = standing && !isInstead ? standing.split(joint) : [];
   if (row.id !== 'split-pdf')
-    return [...new Set([...old, ...parts.flat()])].filter((value) => !taken.includes(value)).join(joint);
-  const files = isTogether && parts.length > 0 ? [parts.flat()] : parts;
+    return [...new Set([...old, ...parts.flat()])]
+      .filter((value) => !taken.some((each) => hasWords(value, each)))
+      .join(joint);
+  const [first = '', second] = old;
+  const only = second === undefined && first ? first.split(',') : [];
+  const files = isTogether && parts.length > 0 ? [[...new Set([...only, ...parts.flat()])]] : parts;
   // Pages leave the files that they were in.
   const moved = [...taken, ...files.flat()];
   const left = old.map((file) => file.split(',').filter((page) => !moved.includes(page)));
