@@ -66,7 +66,9 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   // Lines with a few larger letters stand as far apart as the others.
   const natural = Math.min(...lines.map((line) => naturalHeight(line.words)));
   const room = heightOf(first ?? paragraph) + place.gap;
-  const pitch = Math.max(0.8 * natural, pitchOf(paragraph) || Math.min(natural, room));
+  // Each line takes as much, also the first one, above which there may be less room.
+  const usual = pitchOf(paragraph) || natural;
+  const pitch = Math.max(0.8 * natural, usual - Math.max(0, usual - room) / lines.length);
   const laid = {
     words,
     align,
@@ -78,7 +80,8 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
     natural,
   };
   if (hasBullet && sign) return { ...laid, sign: { ...sign, text: DOT }, first: -DRAWN_SIGN };
-  if (!sign || !second || !written) return laid;
+  // In the middle or at the right, a sign moves with its text.
+  if (!sign || !second || !written || align === 'center' || align === 'right') return laid;
   // The text of an entry stands where it did, and so does its sign.
   const text = { left: second.x0 - place.left, first: sign.x0 - second.x0, tabs: [] };
   return { ...laid, ...text, words: [{ ...second, tab: undefined }, ...others], sign: { ...sign, text: written } };

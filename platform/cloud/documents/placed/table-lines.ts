@@ -46,7 +46,9 @@ export function withOwnLines(
     // A word that stands on another ground than its cell has a cell of its own.
     const cells = table.rows.flatMap((row) => row.cells);
     const isOdd = ({ ground, isMarked }: Word, cell: Cell): boolean => !!ground && !isMarked && ground !== cell.ground;
+    const hasLines = cells.some(({ strokes, ground }) => ground ?? Object.keys(strokes).length > 0);
     if (
+      !hasLines ||
       cells.some((cell) => wordsIn(cell.blocks).some((word) => isOdd(word, cell))) ||
       isLoose(across, levelArea, [y1, ...table.rows.map((row) => row.y0)]) ||
       isLoose(down, uprightArea, [x1, ...table.columns]) ||

@@ -60,10 +60,7 @@ export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
     const { x1 } = around([first, ...others]);
     const isAtRight =
       index === pieces.length - 1 && near(x1, frame.x1, first.size * 0.5) && first.x0 > (frame.x0 + frame.x1) / 2;
-    return [
-      { ...first, tab: { at: isAtRight ? frame.x1 : first.x0, isAtRight, hasDots: first.isLed === true } },
-      ...others,
-    ];
+    return [{ ...first, tab: { at: isAtRight ? x1 : first.x0, isAtRight, hasDots: first.isLed === true } }, ...others];
   });
   return { ...area, words };
 }

@@ -1,53 +1,82 @@
 import type { Picture } from '../pdfium';
-import { near } from '../reading/area';
+import { near, overlapAcross } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 
 /** What a person sees of a page. */
 export interface Look {
-  words: readonly Word[];
+  words: readonly SeenWord[];
   /** In gray, with a dot for each point. */
   picture: Picture;
 }
 
-/** In points: nobody sees that something has moved by less, since the blanks of a line may be wider or narrower. */
-const [ASIDE, DOWN] = [15, 6];
-/** A word that begins and ends where another did is the same. */
+interface SeenWord extends Word {
+  /** Whether it lies over another one, or stands a little higher or lower than the word beside it. */
+  isTorn?: boolean;
+}
+
+/** A word may stand further aside than down, by so many times: the blanks of its line may be wider or narrower. */
+const ASIDE = 5;
+/** In points: a word that begins and ends where another did is the same. */
 const SAME = 2;
+/** In letter sizes: the white between two words of a line, and by how much some lie over each other. */
+const [BESIDE, OVER] = [0.5, 0.2];
+/** The same for how uneven the words of a line are: less is none, and more are two lines. */
+const [LEAST_UNEVEN, MOST_UNEVEN] = [0.15, 0.6];
 /** How much lighter or darker a place is that looks different, and that as a share of what is drawn around it. */
 const [LEAST_CHANGE, LEAST_SHARE] = [10, 0.75];
 
 const WHITE = 0xff;
 
-/** The words that stand elsewhere in a print of their page, or nowhere. */
-export const movedWords = (words: readonly Word[], printed: readonly Word[], down = DOWN): Word[] =>
-  words.filter(
+/**
+ * The words that a print shows nowhere, or further away than `reach`, or torn where their page doesn't. What fills a line is as
+ * good with more dots or fewer.
+ */
+export function movedWords(words: readonly Word[], printed: readonly SeenWord[], reach: number): Word[] {
+  return seenWords(words).filter(
     (word) =>
-      // What fills a line is as good with more dots or fewer.
       /[\p{L}\p{N}]/u.test(word.text) &&
       !printed.some(
         (other) =>
-          near(other.base ?? other.y1, word.base ?? word.y1, down) &&
-          other.x0 < word.x1 &&
-          other.x1 > word.x0 &&
-          (isSame(word, other) || (near(other.x0, word.x0, SAME) && near(other.x1, word.x1, SAME))),
+          near(baseOf(other), baseOf(word), reach) &&
+          isSame(word, other, ASIDE * reach) &&
+          (word.isTorn || !other.isTorn),
       ),
   );
-
-/** Whether a print shows one of these words less often than its page: it lies behind something else. */
-export function isLost(moved: readonly Word[], words: readonly Word[], printed: readonly Word[]): boolean {
-  const [own = '', others = ''] = [words, printed].map((all) => all.map(({ text }) => text).join(''));
-  return moved.some(({ text }) => others.split(text).length < own.split(text).length);
 }
 
-/** Programs part some words differently, and write some in another order. */
-const isSame = (word: Word, other: Word): boolean =>
-  (other.text.includes(word.text) || word.text.includes(other.text)) &&
-  (near(other.x0, word.x0, ASIDE) || near(other.x1, word.x1, ASIDE));
+/** Programs part some words differently, write some in another order, and small capitals as large letters. */
+function isSame(word: Word, other: Word, aside: number): boolean {
+  const [text = '', printed = ''] = [word, other].map((one) => one.text.toLowerCase());
+  if (text === printed) return near(other.x0, word.x0, aside) || near(other.x1, word.x1, aside);
+  return (
+    (near(other.x0, word.x0, SAME) && near(other.x1, word.x1, SAME)) ||
+    ((printed.includes(text) || text.includes(printed)) && overlapAcross(other, word) > 0)
+  );
+}
+
+export function seenWords(words: readonly Word[]): SeenWord[] {
+  const torn = new Set<Word>();
+  const sorted = words.toSorted((a, b) => baseOf(a) - baseOf(b));
+  sorted.forEach((word, index) => {
+    for (let at = index + 1; at < sorted.length; at += 1) {
+      const other = sorted[at] as Word;
+      const down = (baseOf(other) - baseOf(word)) / word.size;
+      if (down > MOST_UNEVEN) break;
+      const across = overlapAcross(word, other) / word.size;
+      const isUneven = across > -BESIDE && down > LEAST_UNEVEN && near(word.size, other.size, 0.5);
+      // Some programs write a text twice, for a bolder look.
+      if (isUneven || (across > OVER && word.text !== other.text)) torn.add(word).add(other);
+    }
+  });
+  return words.map((word) => (torn.has(word) ? { ...word, isTorn: true } : word));
+}
+
+const baseOf = ({ base, y1 }: Word): number => base ?? y1;
 
 /** The dots that show something in one picture of which the other shows nothing around there; letters may look different. */
-export function otherDots(page: Picture, print: Picture): Area[] {
-  const [own, others] = [reachOf(page), reachOf(print)];
+export function otherDots(page: Picture, print: Picture, reach: number): Area[] {
+  const [own, others] = [reachOf(page, reach), reachOf(print, reach)];
   const found: Area[] = [];
   for (let y = 0; y < Math.min(page.height, print.height); y += 1)
     for (let x = 0; x < Math.min(page.width, print.width); x += 1)
@@ -56,6 +85,7 @@ export function otherDots(page: Picture, print: Picture): Area[] {
 }
 
 interface Reach extends Picture {
+  reach: number;
   /** Of all dots around each of them, in rows that are longer by what lies around the last one. */
   darkest: Uint8Array;
   lightest: Uint8Array;
@@ -63,27 +93,32 @@ interface Reach extends Picture {
 
 function isOther(a: Reach, b: Reach, x: number, y: number): boolean {
   const value = a.data[y * a.stride + x] ?? 0;
-  const at = y * (a.width + 2 * DOWN) + x;
-  const there = y * (b.width + 2 * DOWN) + x;
+  const at = y * (a.width + 2 * a.reach) + x;
+  const there = y * (b.width + 2 * b.reach) + x;
   const change = Math.max((b.darkest[there] ?? 0) - value, value - (b.lightest[there] ?? 0));
   return change > LEAST_CHANGE + LEAST_SHARE * ((a.lightest[at] ?? 0) - (a.darkest[at] ?? 0));
 }
 
-const reachOf = (picture: Picture): Reach => ({
+const reachOf = (picture: Picture, reach: number): Reach => ({
   ...picture,
-  darkest: leastAround(picture, (value) => value),
-  lightest: leastAround(picture, (value) => WHITE - value).map((value) => WHITE - value),
+  reach,
+  darkest: leastAround(picture, reach, (value) => value),
+  lightest: leastAround(picture, reach, (value) => WHITE - value).map((value) => WHITE - value),
 });
 
 /** The least value around each dot; a look at each of them for each dot would take as long as all else. */
-function leastAround({ data, width, height, stride }: Picture, valueOf: (value: number) => number): Uint8Array {
-  const row = width + 2 * DOWN;
-  const least = new Uint8Array(row * (height + 2 * DOWN)).fill(WHITE);
+function leastAround(
+  { data, width, height, stride }: Picture,
+  reach: number,
+  valueOf: (value: number) => number,
+): Uint8Array {
+  const row = width + 2 * reach;
+  const least = new Uint8Array(row * (height + 2 * reach)).fill(WHITE);
   for (let y = 0; y < height; y += 1)
-    for (let x = 0; x < width; x += 1) least[(y + DOWN) * row + x + DOWN] = valueOf(data[y * stride + x] ?? WHITE);
+    for (let x = 0; x < width; x += 1) least[(y + reach) * row + x + reach] = valueOf(data[y * stride + x] ?? WHITE);
   for (const step of [1, row])
-    for (let known = 1; known <= 2 * DOWN;) {
-      const next = Math.min(known, 2 * DOWN + 1 - known);
+    for (let known = 1; known <= 2 * reach;) {
+      const next = Math.min(known, 2 * reach + 1 - known);
       for (let at = 0; at + next * step < least.length; at += 1)
         least[at] = Math.min(least[at] ?? WHITE, least[at + next * step] ?? WHITE);
       known += next;

@@ -19,18 +19,19 @@ import type { Word } from '../reading/lines';
 import { readPage } from '../reading/page-content';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
-import { isLost, movedWords, otherDots } from './differences';
+import { movedWords, otherDots, seenWords } from './differences';
 import type { Look } from './differences';
 import { flowOf } from './flow';
 import type { Section } from './flow';
 import { wordDocument } from './word-document';
 
-/** The share of words that stand elsewhere, and the dots that look different, on a page whose text flows. */
-const [MOST_MOVED, MOST_DOTS] = [0.04, 60];
-/** The same for a box. */
-const MOST_BESIDE = 20;
-/** In points: text that goes on over several pages may break a few lines earlier or later. */
-const MOST_SHIFTED = 36;
+/**
+ * In points: by how much a thing may stand elsewhere that has its own place on the page, or flows there, or flows from one page
+ * to the next, where a few lines may break earlier or later.
+ */
+const REACH = { placed: 2.5, flowing: 6, running: 36 };
+/** The dots that look different on a page whose text flows, and in a box. */
+const [MOST_DOTS, MOST_BESIDE] = [60, 20];
 const MOST_PRINTS = 3;
 
 /**
@@ -113,8 +114,8 @@ class Draft {
     const wrong = this.#sections.filter((section) => {
       const isWhole = found[section.page]?.late === (found[section.lastPage + 1]?.late ?? extra);
       const isElsewhere = (index: number): boolean => {
-        const { share = 1, dots = [], hasLost } = found[index] ?? {};
-        return share > MOST_MOVED || dots.length > MOST_DOTS || hasLost === true;
+        const { moved, dots } = found[index] as Difference;
+        return moved.length > 0 || dots.length > MOST_DOTS;
       };
       return !isWhole || pagesOf(section).some(isElsewhere);
     });
@@ -129,10 +130,8 @@ class Draft {
     for (const [index, { boxes }] of this.#placed) {
       const { moved = [], dots = [] } = found[index] ?? {};
       const faults = this.#faults.get(index) ?? [];
-      // Within a line of its own, a word may stand a little aside: it is still better than a picture of it.
       const isElsewhere = (area: Area): boolean =>
-        (moved.some((word) => holds(area, word)) && !faults.some((fault) => holds(fault, area))) ||
-        dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
+        moved.some((word) => holds(area, word)) || dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
       const areas = boxes.map(around).filter(isElsewhere);
       if (areas.length === 0) continue;
       faults.push(...areas);
@@ -148,24 +147,24 @@ class Draft {
     return pages.map(({ content }, index) => {
       const words = this.#placed.get(index)?.words ?? content.words;
       const goesOn = this.#sections.some(({ page, lastPage }) => page < lastPage && page <= index && index <= lastPage);
+      const reach = REACH[this.#placed.has(index) ? 'placed' : goesOn ? 'running' : 'flowing'];
       const found = Array.from({ length: Math.max(1, prints.length - pages.length - late + 1) }, (_, more) => {
         const at = index + late + more;
         const printed = goesOn ? this.#around(prints, at) : (prints[at]?.words ?? []);
-        const moved = movedWords(words, printed, goesOn ? MOST_SHIFTED : undefined);
-        return { late: late + more, moved, print: prints[at], hasLost: isLost(moved, words, printed) };
+        return { late: late + more, moved: movedWords(words, printed, reach), print: prints[at] };
       });
       const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
       ({ late } = best);
       const { turns } = content.upright;
       const drawn = this.usePage(index, (page) => draw(page, (turns - page.rotation + 4) % 4));
       const picture = words.some(({ isRead }) => isRead) ? onWhitePaper(drawn) : drawn;
-      const dots = best.print && !goesOn ? otherDots(picture, best.print.picture) : [];
-      return { ...best, dots, share: best.moved.length / Math.max(1, words.length) };
+      const dots = best.print && !goesOn ? otherDots(picture, best.print.picture, Math.ceil(reach)) : [];
+      return { ...best, dots };
     });
   }
 
   /** The words of a print, with those before and after them as if they stood on the same page. */
-  #around(prints: readonly Look[], index: number): Word[] {
+  #around(prints: readonly Look[], index: number): Look['words'] {
     const { top, bottom } = this.#tree.frames;
     return [-1, 0, 1].flatMap((page) => {
       const by = page * (bottom - top);
@@ -182,8 +181,6 @@ class Draft {
 interface Difference {
   late: number;
   moved: readonly Word[];
-  share: number;
-  hasLost: boolean;
   dots: readonly Area[];
 }
 
@@ -198,4 +195,4 @@ const onWhitePaper = ({ data, stride, height, channels }: Picture): Picture => {
   return { data: onWhite({ data, info }), width: stride, height, stride, channels };
 };
 
-const lookOf = (page: PdfPage): Look => ({ words: readPage(page).words, picture: draw(page) });
+const lookOf = (page: PdfPage): Look => ({ words: seenWords(readPage(page).words), picture: draw(page) });

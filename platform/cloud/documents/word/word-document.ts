@@ -6,12 +6,12 @@ import type { Figure } from '../reading/blocks';
 import { MIN_MARGIN } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
-import { mostFrequent } from '../usual-values';
+import { sizeOf } from '../reading/text-lines';
 import type { Section } from './flow';
 import { placedText } from './placed-text';
 import { headAndFoot, runningMargins } from './head-and-foot';
 import { wordBlock } from './word-blocks';
-import { LISTS, spacer, twips } from './word-text';
+import { LISTS, halvesOf, spacer, twips } from './word-text';
 
 /** In points: what printers leave free, and the room that other fonts may need, which is less than a line of the next page. */
 const [LEAST_FOOT, SLACK] = [12, 4];
@@ -24,12 +24,14 @@ export function wordDocument(
   placed: ReadonlyMap<number, PackedPage>,
 ): Promise<Buffer> {
   const words = pages.flatMap(({ content }) => content.words);
-  const context = { headings: headingSizes(words), pictures };
+  const size = sizeOf(words.map((word) => ({ ...word, size: Math.round(word.size) })));
+  const font = words.find((word) => Math.round(word.size) === size)?.font.family ?? 'Arial';
+  const context = { headings: headingSizes(words, size), pictures };
   const written = pages.flatMap(({ content, ground }, index): ISectionOptions[] => {
     const section = sections.find(({ page, lastPage }) => page <= index && index <= lastPage);
     if (section && section.page < index) return [];
     const { width, height } = content.upright;
-    const size = { width: twips(width), height: twips(height) };
+    const paper = { width: twips(width), height: twips(height) };
     const pageNumbers = index === 0 ? { start: firstNumber(pages) } : {};
     if (!section) {
       const own = placed.get(index);
@@ -38,7 +40,7 @@ export function wordDocument(
       return [
         {
           ...headAndFoot({ head: [], foot: [], rules: [] }, whole, undefined),
-          properties: { page: { size, margin, pageNumbers } },
+          properties: { page: { size: paper, margin, pageNumbers } },
           children: [own ? placedText(own, [...content.words, ...content.turned], context) : spacer(0)],
         },
       ];
@@ -60,7 +62,7 @@ export function wordDocument(
         properties: {
           page: {
             margin: Object.fromEntries(Object.entries(margin).map(([side, space]) => [side, twips(space)])),
-            ...{ size, pageNumbers },
+            ...{ size: paper, pageNumbers },
           },
         },
         children: [
@@ -71,7 +73,9 @@ export function wordDocument(
       },
     ];
   });
-  return Packer.toBuffer(new Document({ sections: written, numbering: { config: LISTS } }));
+  // What somebody types into an empty cell looks like the other text, and fits between lines drawn around that.
+  const styles = { default: { document: { run: { size: halvesOf(size - 1), font } } } };
+  return Packer.toBuffer(new Document({ sections: written, styles, numbering: { config: LISTS } }));
 }
 
 /** The number that the first page has or would have. */
@@ -81,11 +85,5 @@ function firstNumber(pages: DocumentTree['pages']): number {
 }
 
 /** The sizes that stand out from the usual one, the largest first. */
-function headingSizes(words: readonly Word[]): number[] {
-  const letters = new Map<number, number>();
-  for (const { size, text } of words) {
-    letters.set(Math.round(size), (letters.get(Math.round(size)) ?? 0) + text.length);
-  }
-  const usual = mostFrequent(letters) ?? Infinity;
-  return [...letters.keys()].filter((size) => size > usual * 1.15).sort((a, b) => b - a);
-}
+const headingSizes = (words: readonly Word[], usual: number): number[] =>
+  [...new Set(words.map(({ size }) => Math.round(size)))].filter((size) => size > usual * 1.15).sort((a, b) => b - a);

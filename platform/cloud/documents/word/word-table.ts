@@ -1,14 +1,15 @@
 import {
   HeightRule,
+  Paragraph,
   ShadingType,
   TableCell,
   TableLayoutType,
   TableRow,
   TextDirection,
+  VerticalMergeType,
   WidthType,
   Table as WordTable,
 } from 'docx';
-import type { Paragraph } from 'docx';
 import { heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { turnOf, withCells, wordsIn } from '../reading/blocks';
@@ -20,6 +21,8 @@ import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';
 
 const MIN_WIDTH = 6;
+/** In points: lower cells are white between others. */
+const LEAST_LINE = 14;
 const { BOTTOM_TO_TOP_LEFT_TO_RIGHT: UP, TOP_TO_BOTTOM_RIGHT_TO_LEFT: DOWN } = TextDirection;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
@@ -53,10 +56,28 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
         .filter((cell) => cell.rows === 1 && turnOf(cell.blocks) === undefined)
         .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
-      const children = row.cells.map((cell, place) => {
-        const { y1 } = rows[index + cell.rows - 1] ?? row;
-        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0, y1 };
-        return wordCell(cell, area, write, place === 0 ? pageBreak : []);
+      // A cell over several rows has a piece in each of them.
+      const pieces = rows
+        .slice(0, index + 1)
+        .flatMap(({ cells }, first) =>
+          cells
+            .filter((cell) => first + cell.rows > index)
+            .map((cell) => ({ cell, first, last: first + cell.rows - 1 })),
+        )
+        .sort((a, b) => a.cell.column - b.cell.column);
+      const children = pieces.map(({ cell, first, last }, place) => {
+        const [left, right] = [sides[cell.column] ?? x0, sides[cell.column + cell.columns] ?? x1];
+        const area = { x0: left, x1: right, y0, y1: (rows[last] ?? row).y1 };
+        // Lines at the other rows would make these higher, though nobody sees them.
+        const { top, bottom, ...strokes } = cell.strokes;
+        const own = { ...strokes, ...(index === first && top && { top }), ...(index === last && bottom && { bottom }) };
+        return wordCell(
+          { ...cell, strokes: own, ...(index > first && { blocks: [] }) },
+          area,
+          write,
+          place === 0 ? pageBreak : [],
+          first === last ? undefined : index === first ? VerticalMergeType.RESTART : VerticalMergeType.CONTINUE,
+        );
       });
       return new TableRow({
         cantSplit: true,
@@ -81,10 +102,11 @@ function withLines(cell: Cell, { y0, y1 }: Row, isFirst: boolean): Cell {
 }
 
 function wordCell(
-  { columns, rows, blocks, strokes, ground }: Cell,
+  { columns, blocks, strokes, ground }: Cell,
   area: Area,
   write: Write,
   before: readonly Paragraph[],
+  verticalMerge?: (typeof VerticalMergeType)[keyof typeof VerticalMergeType],
 ): TableCell {
   const angle = turnOf(blocks);
   const placed =
@@ -95,12 +117,17 @@ function wordCell(
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
     columnSpan: columns,
-    rowSpan: rows,
+    ...(verticalMerge && { verticalMerge }),
     ...(angle !== undefined && { textDirection: angle < 0 ? UP : DOWN }),
     ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     width: { size: twips(area.x1 - area.x0), type: WidthType.DXA },
-    // A cell ends with a paragraph.
-    children: blocks.length === 0 || blocks.at(-1)?.kind === 'table' ? [...children, spacer(0)] : children,
+    // A cell ends with a paragraph, and there is room to type in an empty one.
+    children:
+      blocks.length === 0 && heightOf(area) > LEAST_LINE
+        ? [...children, new Paragraph({})]
+        : blocks.length === 0 || blocks.at(-1)?.kind === 'table'
+          ? [...children, spacer(0)]
+          : children,
   });
 }
 

@@ -70,7 +70,7 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 type Content = (text: string) => string[];
 
 /** Word measures letters so. */
-const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
+export const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
 
 const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): ParagraphChild[] =>
   runsOf(words).flatMap(({ text, word }) => {

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import type { Word } from '../reading/lines';
+import { movedWords, seenWords } from './differences';
+
+const font = { bold: false, italic: false, family: 'Arial' };
+
+/** Words of one line, of which one may hang below it. */
+const line = (text: string, { x = 0, base = 100, hanging = '' } = {}): Word[] => {
+  let end = x;
+  return text.split(' ').map((text, order) => {
+    const [x0, own] = [end, text === hanging ? base + 3 : base];
+    end = x0 + 5 * text.length + 4;
+    return { text, x0, x1: end - 4, y0: own - 9, y1: own + 2, base: own, size: 10, order, font };
+  });
+};
+
+it.each([
+  ['a line that stands a little lower as a whole', line('eine gute Idee', { base: 104 }), []],
+  ['a word that hangs below its line', line('eine gute Idee', { hanging: 'gute' }), ['eine', 'gute', 'Idee']],
+  ['words over each other', [...line('eine gute'), ...line('Idee', { x: 30 })], ['gute', 'Idee']],
+  ['a word that isn’t there', line('eine gute'), ['Idee']],
+  ['a word that is parted', line('eine gu te Idee').map((word) => ({ ...word, x0: word.x0 - 2 })), []],
+])('sees in a print %s', (_, print, moved) => {
+  expect(movedWords(line('eine gute Idee'), seenWords(print), 6).map(({ text }) => text)).toEqual(moved);
+});
