@@ -247,6 +247,22 @@ describe('assistant', () => {
       /Flux capacitor empty/,
     ],
     [
+      'blames no document for a step that had nothing to do with it',
+      'why did it fail?',
+      [
+        {
+          events: [
+            { type: 'fileStarted', fileIndex: 0, fileName: 'lease.pdf' },
+            { type: 'stepSkipped', fileIndex: 0, reason: '"Image to PDF" cannot process .pdf files (accepts: PNG)' },
+            { type: 'stepFailed', fileIndex: 0, error: 'Damaged or not a real PDF' },
+            { type: 'runCompleted' },
+          ],
+        },
+      ],
+      [/^get_run_log/],
+      /^lease\.pdf: damaged/,
+    ],
+    [
       'leads to earlier runs, which only the history knows',
       'why did it fail?',
       [{ events: [], message: 'No run history for this workflow.' }],

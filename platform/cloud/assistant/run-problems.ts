@@ -3,6 +3,8 @@ import { FIX_IMAGES, FIX_LOCKED, FIX_MISC, FIX_OFFICE, RUN_AGAIN } from './quest
 import type { QuestionRow } from './questions';
 
 const ONLY_PDFS = 'the step takes only PDFs. Convert it first.';
+const OTHER_KIND =
+  'of a kind that the step can’t work with. Save it as PDF in the program that it comes from, then run it again.';
 
 /** Why a file didn't go through, told by the words of a run's messages and titles; the first that fits counts. */
 const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRow])[] = [
@@ -18,7 +20,9 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
     FIX_LOCKED,
   ],
   [/cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i, ONLY_PDFS, FIX_OFFICE],
-  [/cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
+  // No step converts these.
+  [/cannot process \.(?:bmp|webp)/i, OTHER_KIND],
+  [/cannot process \.(?:png|jpe?g|tiff?|gif|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
   [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
   [
     /cannot process|can't open|unsupported|not supported/i,
@@ -135,19 +139,20 @@ const toldProblems = (asked: string): Complaint[] =>
     return whose !== undefined && message !== undefined ? { whose, message } : [];
   });
 
+/** A step that skips a file lets it go on to the next ones, so this says nothing yet of what became of it. */
 function loggedProblems({ events, log }: Readonly<Record<string, unknown>>): Complaint[] {
   if (typeof log === 'string') {
     const messages = log
       .split('\n')
-      .flatMap((line) => /Step \d+: .*? (?:failed|skipped) - (.*)$/.exec(line)?.[1] ?? []);
+      .flatMap((line) => /(?:Step \d+: .*? failed|File .*?: skipped) - (.*)$/.exec(line)?.[1] ?? []);
     return messages.map((message) => ({ message, whose: '' }));
   }
   const all = recordsIn(events);
   const names = new Map(
     all.flatMap(({ fileIndex, fileName }) => (typeof fileName === 'string' ? [[fileIndex, fileName]] : [])),
   );
-  return all.flatMap(({ error, reason, fileIndex }) =>
-    [error, reason]
+  return all.flatMap(({ error, skipReason, fileIndex }) =>
+    [error, skipReason]
       .filter((text) => typeof text === 'string')
       .map((message) => ({ message, whose: names.get(fileIndex) ?? '' })),
   );

@@ -1,5 +1,5 @@
 import type { RunReasonId } from '@orvend/core-utils';
-import { cleanErrorText } from '@orvend/core-utils';
+import { describeRunReason } from '@orvend/core-utils';
 import type { FileTracker } from '../file-tracker';
 import type { Run } from '../run';
 import { documentProblem } from './document-problem';
@@ -15,7 +15,9 @@ export async function unopenableAmong(run: Run, files: readonly FileTracker[], e
   for (const file of files) {
     const problem = await documentProblem(run, file.currentPath);
     if (!problem) continue;
-    found.push({ file, failure: new StepFailureError(classifyStepFailure(error), cleanErrorText(error), problem) });
+    // The error itself is about the first of them only.
+    const { title } = describeRunReason(problem, {});
+    found.push({ file, failure: new StepFailureError(classifyStepFailure(error), title, problem) });
   }
   return found;
 }
