@@ -70,11 +70,7 @@ export function heightNeeded(cell: SheetCell, width: number, scale: number): num
 }
 
 export function cellOf(cell: SheetCell, scale: number): CellObject {
-  const words = cell.lines.flat();
-  const [first] = words;
-  const isMarked =
-    !cell.isLine && first?.ground && words.every((word) => word.isMarked && word.ground === first.ground);
-  const ground = cell.ground ?? (isMarked ? first.ground : undefined);
+  const { ground } = cell;
   const steps = stepsOf(cell, scale);
   return {
     ...textOf(cell, ground, scale),
@@ -83,7 +79,7 @@ export function cellOf(cell: SheetCell, scale: number): CellObject {
     ...(cell.rows > 1 && { rowSpan: cell.rows }),
     ...(steps > 0 && { indent: steps }),
     ...(!cell.isLine && !cell.value && { wrap: true }),
-    ...(isTurned(cell) && { textRotation: Math.sin(first?.angle ?? 0) > 0 ? -90 : 90 }),
+    ...(isTurned(cell) && { textRotation: Math.sin(cell.lines[0]?.[0]?.angle ?? 0) > 0 ? -90 : 90 }),
     ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: cell.alignVertical },
     ...bordersOf(cell.strokes),
   };

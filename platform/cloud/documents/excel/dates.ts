@@ -13,15 +13,17 @@ const TIME = /^([01]?\d|2[0-3]):([0-5]\d)(\s?[AaPp][Mm])?$/;
 /** By the days beyond the twelfth. */
 export function dayOrderOf(texts: readonly string[]): DayOrder | undefined {
   const found = texts.flatMap((text) => DATE.exec(text) ?? []).join(' ');
-  const [isFirst, isSecond] = [/\b(?:1[3-9]|[23]\d)\/\d\d?\//.test(found), /\b\d\d?\/(?:1[3-9]|[23]\d)\//.test(found)];
+  const isFirst = /\b(?:1[3-9]|[23]\d)[/-]\d\d?[/-]/.test(found);
+  const isSecond = /\b\d\d?[/-](?:1[3-9]|[23]\d)[/-]/.test(found);
   return isFirst === isSecond ? undefined : isFirst ? 'dmy' : 'mdy';
 }
 
 /** Days and hours, if all cells below each other hold such: then one can sort and subtract them. */
 export function datesIn<Cell extends { text: string }>(
   cells: readonly Cell[],
-  order: DayOrder | undefined,
+  usual: DayOrder | undefined,
 ): Map<Cell, CellValue> {
+  const order = dayOrderOf(cells.map(({ text }) => text)) ?? usual;
   const read = cells
     .filter(({ text }) => /\d/.test(text))
     .map((cell) => [cell, timeIn(cell.text) ?? dateIn(cell.text, order)] as const);
@@ -33,7 +35,7 @@ export function datesIn<Cell extends { text: string }>(
 
 function dateIn(text: string, dayOrder: DayOrder | undefined): CellValue | undefined {
   const [, first = '', sign = '', second = '', third = ''] = DATE.exec(text) ?? [];
-  const order = first.length === 4 ? 'ymd' : sign === '/' ? dayOrder : 'dmy';
+  const order = first.length === 4 ? 'ymd' : sign === '.' ? 'dmy' : (dayOrder ?? (sign === '-' ? 'dmy' : undefined));
   const parts = [first, second, third];
   const [year = '', month, day] = ['y', 'm', 'd'].map((part) => parts[order?.indexOf(part) ?? -1]);
   // “1.2.10” may be a chapter.
