@@ -1,4 +1,4 @@
-export { base64ToBytes } from './run/base64';
+export { readDataFile } from './read-data-file';
 export type { WorkflowRunSnapshot } from './run/live-run';
 export { LiveRunNotice } from './run/live-run-notice';
 export { RUNNER_FACTORY, WorkflowRunService } from './run/workflow-run.service';

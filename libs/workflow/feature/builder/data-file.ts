@@ -1,8 +1,7 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { ApiFamily, getFileName } from '@orvend/core-utils';
-import { base64ToBytes } from '@orvend/workflow-data-access';
-import { parseDataSource } from '@orvend/workflow-utils';
+import { readDataFile } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
 import type { DataFileFacts } from './workflow-facts';
 import { WorkflowFacts } from './workflow-facts';
@@ -46,17 +45,13 @@ export class DataFile {
 
   private async look(filePath: string): Promise<DataFileFacts> {
     const fileName = getFileName(filePath);
-    try {
-      const content = await this.bridge.invoke('file:read-bytes', filePath);
-      if (content === null) return { unreadable: fileName };
-      const { columns, rows, hasHeaders } = parseDataSource(base64ToBytes(content), filePath);
-      const values = rows.map(({ variables }) => variables);
-      return {
-        preview: { columns, rows: values, totalRowCount: rows.length, hasHeaders, fileName },
-        ...(rows.length === 0 && { unreadable: fileName }),
-      };
-    } catch {
-      return { unreadable: fileName };
-    }
+    const data = await readDataFile(this.bridge, filePath);
+    if (!data) return { unreadable: fileName };
+    const { columns, rows, hasHeaders } = data;
+    const values = rows.map(({ variables }) => variables);
+    return {
+      preview: { columns, rows: values, totalRowCount: rows.length, hasHeaders, fileName },
+      ...(rows.length === 0 && { unreadable: fileName }),
+    };
   }
 }

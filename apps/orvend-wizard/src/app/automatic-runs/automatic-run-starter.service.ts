@@ -3,11 +3,17 @@ import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
-import { AnalyticsEventName, endlessWatchReason, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
+import {
+  AnalyticsEventName,
+  endlessWatchReason,
+  getBlockByMethod,
+  getFileName,
+  normalizeExecutionMode,
+} from '@orvend/core-utils';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { readDataFile, WorkflowRunService } from '@orvend/workflow-data-access';
 import {
   checks,
   firstBlockerLine,
@@ -63,16 +69,17 @@ export class AutomaticRunStarter {
       return TOLD;
     }
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
-    const [folders, wayBack] = await Promise.all([
+    const [folders, wayBack, unreadableDataFile] = await Promise.all([
       this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) }),
       this.watches.wayBack({ id: workflowId, watchPath: sourceFolder, destPath: destFolder }),
+      this.findUnreadableData(opened),
     ]);
     // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection, or for
     // somebody to switch the workflow off.
     const cause = this.gate.cause() ?? (wasOn && !this.isOn(workflowId) ? 'switched-off' : undefined);
     const reason = cause ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
     if (reason) return { started: false, reason };
-    const blockerLine = this.setupProblem(row, opened, folders);
+    const blockerLine = this.setupProblem(row, opened, { folders, unreadableDataFile });
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
@@ -128,11 +135,19 @@ export class AutomaticRunStarter {
     }
   }
 
+  /** A run would end as if the application had crashed, or as if there had been nothing to do. */
+  private async findUnreadableData(steps: readonly OpenedStep[]): Promise<string | undefined> {
+    const path = steps.find(({ block }) => block?.method === 'import-data')?.parameterValues['dataSourcePath'];
+    if (!path) return undefined;
+    const data = await readDataFile(this.bridge, path);
+    return data && data.rows.length > 0 ? undefined : getFileName(path);
+  }
+
   /** The first thing that somebody has to fix, in one line. */
   private setupProblem(
     { sourceFolder, destFolder }: AttemptEntry,
     steps: readonly OpenedStep[],
-    folders: RunFolderCheck | undefined,
+    { folders, unreadableDataFile }: { folders: RunFolderCheck | undefined; unreadableDataFile: string | undefined },
   ): string {
     const { blockers } = checks(
       {
@@ -143,6 +158,7 @@ export class AutomaticRunStarter {
         destExists: folders?.destExists ?? null,
         destReadable: folders?.destReadable ?? null,
         unreadableFiles: folders?.unreadableFiles,
+        unreadableDataFile,
         // The run fails at its merge, where everybody sees why.
         deferMergeLimit: true,
       },

@@ -154,6 +154,22 @@ describe('new files in a watched folder', () => {
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
+  it('don’t run without rows to read in the data file', async () => {
+    const data = step('import-data', 'Import data', { dataSourcePath: '/rows.csv', namingTemplate: '{{Name}}' });
+    const window = await TestWindow.open({ ...oneWorkflow(), savedWorkflows: [workflow('a', {}, [data, FLATTEN])] });
+    window.main.answer('folder:check-run', {
+      ...FOLDERS_ARE_THERE,
+      source: { exists: true, supported: 1, unsupported: 0 },
+    });
+    for (const text of ['Name\n"never closed\n', 'Name\n', 'Name\nAda\n']) {
+      window.main.answer('file:read-bytes', btoa(text));
+      await window.arrive('a', `/in-a/${window.rows.length}.pdf`);
+    }
+    const lines = window.rows.map(({ attempt }) => attempt?.blockerLine);
+    const line = "Step 1 · Import data: Ostrel Orvend can't read rows.csv.";
+    expect([window.ran.length, lines]).toEqual([1, [line, line]]);
+  });
+
   it.each([
     ['signs out', ['waiting', 'signed-out'], () => sign(SIGNED_OUT)],
     ['switches it off', ['waiting', 'switched-off'], () => workflows().set([workflow('a', { watchEnabled: false })])],
