@@ -1,11 +1,11 @@
 import { around, heightOf, holds, near, overlapAcross, overlapDown, runsOf } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Figure, Table } from './blocks';
-import { withOpenRows } from './boxed-heads';
 import { drawnCells } from './drawn-tables';
 import { chartsIn, figuresOn } from './figures';
 import { areaOf, gridsOn } from './grids';
 import type { Grid } from './grids';
+import { linesOf } from './lines';
 import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
@@ -18,7 +18,7 @@ import type { RunningLines } from './running-lines';
 import { isMet, levelArea, uprightArea } from './shapes';
 import type { Rule, Shape, Shapes } from './shapes';
 import { tableOf } from './tables';
-import { CELLS, LINES, SHAPES } from './tolerances';
+import { CELLS, LINES, SHAPES, TABLES } from './tolerances';
 
 /** An area of running text, with all that stands in it. */
 export interface Column extends Area {
@@ -67,7 +67,7 @@ export class PageReader {
       ],
     };
     // A table in a cell of another is part of it, so the smallest come first.
-    for (const grid of grids) this.#takeTable(withOpenRows(grid, this.#things, page));
+    for (const grid of grids) if (!this.#isOpenHead(grid, grids)) this.#takeTable(grid);
     // What is left of them is a frame around the page.
     const sides = page.down.filter((rule) => !this.#drawn.has(rule));
     const isFrame = ({ from, to, at: y }: Rule): boolean =>
@@ -117,6 +117,16 @@ export class PageReader {
       across: across.filter((rule) => !this.#drawn.has(rule) && !this.#marks.has(rule)),
       down: down.filter((rule) => !this.#marks.has(rule)),
     };
+  }
+
+  /** Where only the names of columns stand in boxes, the table goes on below them, and its texts show its columns. */
+  #isOpenHead(grid: Grid, grids: readonly Grid[]): boolean {
+    const { x0, x1, y0, y1 } = areaOf(grid);
+    const below = { x0, x1, y0: y1, y1: y1 + (y1 - y0) * TABLES.headGap };
+    const isBelow = (area: Area): boolean => overlapAcross(area, below) > 0 && overlapDown(area, below) > 0;
+    if (grid.ys.length > 2 || grid.xs.length <= TABLES.leastPlaces) return false;
+    if (grids.some((other) => other !== grid && isBelow(areaOf(other)))) return false;
+    return linesOf(this.#things.words.filter((word) => holds(below, word))).some(({ parts }) => parts.length > 2);
   }
 
   #takeTable(grid: Grid): void {
