@@ -17,7 +17,7 @@ import { namesLeft } from './reading/names-left';
 import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
 import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
-import { EVERY_FILE, textOn } from './topics';
+import { textOn } from './topics';
 import type { StepRow, Values } from './steps';
 
 /** "Mrs. Field" may stand without it elsewhere. */
@@ -43,14 +43,10 @@ const OF_MERGED =
 const ONLY = /(?<!\bnot )\b(?:only|just)\b([^,.;:!?]*)/i;
 /** "Page 5 as a second file" */
 const APART = /\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i;
+const SOME = /\b(?:half|some|a few|most|several)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
-
-/** "Only the letters, not the fee notes", "one for each creditor", "sorted by year" */
-const PARTLY = /\bonly the\b|\bnot the\b|\bwithout the\b|\bexcept\b/i;
-const BY_GROUP = /\b(?:per|(?:for|of|behind|to|with) (?:each|every))\b(?! (?:file|page)s?\b)/i;
-const IN_ORDER = /\b(?:sort\w*|order|alphabetical\w*|first|(?:by|after) (?:the )?(?:year|date|name|number)s?)\b/i;
 
 /** Changes the steps as a message says. */
 export class Editor {
@@ -140,6 +136,11 @@ export class Editor {
     }
     this.#touched.add(id);
     if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
+    // "Half of them are upside down": the others would be so then.
+    if (id === 'rotate-pdf' && !values['page_index'] && SOME.test(this.message.text)) {
+      this.told.push(textOn('How are pages turned?'));
+      this.chance = 0;
+    }
     // Each page takes a step of its own.
     const { page_index: pages = '', ...others } = values;
     for (const [index, page] of pages.split(',').entries()) {
@@ -339,13 +340,6 @@ export class Editor {
     if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
       this.question ??= questions.ARCHIVE_OR_LOCK;
       this.#drop(message.picked.includes('add protect-pdf') ? 'pdf-to-pdfa' : 'protect-pdf');
-    }
-    if (this.#touched.has('merge-pdfs')) {
-      // A merged file holds all that the folder has, in the order of the names.
-      if (PARTLY.test(message.text)) told.push(EVERY_FILE);
-      if (BY_GROUP.test(message.text)) told.push(textOn('groups'));
-      if (IN_ORDER.test(message.text)) told.push(textOn('How are files merged?'));
-      if ([PARTLY, BY_GROUP].some((says) => says.test(message.text))) this.chance = 0;
     }
     told.push(...remindersOf(message.text, draft, this.#touched));
     // Without pages, these steps would take any.

@@ -15,7 +15,6 @@ import type { Asked } from './questions';
 import { isCertain, isGuarded } from './safeguards';
 import { answersBeside, isTopic, tell } from './telling';
 import type { Plan } from './telling';
-import { EVERY_FILE, textOn } from './topics';
 import { withMemory } from './undo';
 
 /** How likely it is that every deed was read as it was meant, and none was missed. */
@@ -25,11 +24,8 @@ const chanceOfAll = ({ readings }: Message): number =>
     1,
   );
 
-/** "Half of them are upside down": no step can tell files apart. */
-const PARTLY =
-  /\b(?:half|some|a few|most|several|three|two) of (?!each)\b|\bonly (?:the|those) \w+ (?:about|from|of|with)\b/i;
-/** "Whenever a scan arrives": that is switched on beside the steps. */
-const BY_ITSELF = /\b(?:whenever|automatically|as soon as|by itself|(?:each|every) time)\b/i;
+/** "Only the invoices", "one for each client", "half of them are upside down": no step can tell files apart. */
+const ALL_ALIKE = ['Which files does it take?', 'groups', 'How are pages turned?'];
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
 /** A question changes nothing that stands, whether or not it has its sign. */
@@ -78,9 +74,6 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     editor.change(second);
   }
   const { told, question } = editor;
-  const isPartly = PARTLY.test(text) && draft.calls.length > 0;
-  if (isPartly) told.push(EVERY_FILE);
-  if (BY_ITSELF.test(text) && draft.calls.length > 0) told.push(textOn('Can it run by itself?'));
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
@@ -97,6 +90,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const chance = onlyAdds
     ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
     : chanceOfAll(message);
+  const isPartly = ALL_ALIKE.some((topic) => (readings.get(topic) ?? 0) > LIKELY);
   const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
   // "Remove step 2", but not "one step at a time, take page 2 out"
   const isNamed = calls.every(({ name, step }) =>

@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
@@ -116,11 +116,11 @@ const topicsIn = ({ text, readings }: Message): [topic: string, chance: number][
 /** Whether a text is one of ours, which people pick. */
 export const isTopic = (text: string): boolean => text in ANSWERS || text === 'Something else';
 
-/** Beside what is done, a question is answered only where one was surely asked. */
+/** What has to be said beside what is done. */
 export const answersBeside = (message: Message, draft: Draft, request: AssistantRequest): readonly string[] =>
   topicsIn(message)
-    .filter(([, chance]) => chance > SURE)
-    .flatMap(([topic]) => answerOn(topic, draft, request).notes);
+    .filter(([, chance]) => chance > LIKELY)
+    .flatMap(([topic]) => textOn(topic) || answerOn(topic, draft, request).notes);
 
 const removals = (ids: readonly string[]): string[] => ids.map((id) => `remove ${id}`);
 const isDoubtful = ({ readings, settled }: Message, label: string): boolean =>

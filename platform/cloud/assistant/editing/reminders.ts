@@ -1,6 +1,5 @@
 import type { Draft } from '../draft';
 import * as notes from '../notes';
-import { languagesIn } from '../reading/languages';
 import { rowOf } from '../steps';
 
 /** "My photos as a PDF", "all papers as one file" */
@@ -16,7 +15,6 @@ const PROPERTIES = 'set-pdf-properties';
 export function remindersOf(text: string, draft: Draft, touched: ReadonlySet<string>): string[] {
   const stands = (id: string): boolean => draft.indexOf(id) !== -1;
   const isSingle = ['merge-pdfs', 'split-pdf', 'delete-pages'].some(stands);
-  const isUnread = languagesIn(text).some(({ value }) => value === '');
   const written = draft.valuesAt(draft.indexOf(PROPERTIES));
   const isCalled = touched.size > 0 && CALLED.test(text) && ![PROPERTIES, 'redact-pdf'].some((id) => touched.has(id));
   const missing = Object.keys(rowOf(PROPERTIES)?.takes ?? {}).filter(
@@ -25,7 +23,6 @@ export function remindersOf(text: string, draft: Draft, touched: ReadonlySet<str
   return [
     ...(touched.size > 0 && ONE_FILE.test(text) && !isSingle ? [notes.EACH_ITS_OWN] : []),
     ...(touched.has(PROPERTIES) ? missing.map(notes.notFound) : isCalled ? [notes.notFound('title')] : []),
-    ...(touched.has('ocr-pdf') && isUnread ? [notes.OTHER_LANGUAGE] : []),
     ...(touched.has('watermark-pdf') ? [notes.STAMP_SETTINGS] : []),
     ...(touched.has('optimize-pdf') && LIMIT.test(text) ? [notes.NO_LIMIT] : []),
   ];
