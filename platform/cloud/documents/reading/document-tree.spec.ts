@@ -213,6 +213,18 @@ it('takes the ground of a row for none that a marker drew, however close to its 
   expect(content.words.some(({ isMarked }) => isMarked)).toBe(false);
 });
 
+it('takes the middle of a ground for none that a marker drew, whose other pieces stand beside the text', async () => {
+  const [left, middle, right] = [
+    [50, 116, 56, 132],
+    [56, 116, 81, 132],
+    [81, 116, 150, 132],
+  ] as const;
+  const isMarked = async (grounds: Drawn['grounds']): Promise<boolean> =>
+    (await read({ texts: [[57, 128, 'Total']], ...(grounds && { grounds }) })).content.words[0]?.isMarked === true;
+  expect(await isMarked([left, right, middle])).toBe(false);
+  expect(await isMarked([middle])).toBe(true);
+});
+
 it('keeps a large letter apart that begins a chapter, and the lines beside it in their order', async () => {
   const texts = [
     [50, 132, 'T', 46],

@@ -1,8 +1,8 @@
-import { around, heightOf, near } from './area';
+import { around, heightOf, holds, near, overlapAcross } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
 import { isMet, levelArea } from './shapes';
-import type { Drawn, Shapes } from './shapes';
+import type { Drawn, Shape, Shapes } from './shapes';
 import { MARKS, UNDERLINES } from './tolerances';
 
 /** Words with what is drawn for them. */
@@ -36,7 +36,11 @@ export function withMarks(
   const isFree = (area: Area): boolean => !isMet(area, down);
   // More are a picture made of them.
   if (grounds.length <= MARKS.most) {
-    for (const ground of grounds.filter(isFree)) {
+    // The ground of a cell may be painted in pieces: beside its text, and behind it.
+    const empty = grounds.filter((ground) => !words.some((word) => holds(ground, word)));
+    const isPiece = (ground: Shape): boolean =>
+      empty.some((other) => other.color === ground.color && areBeside(other, ground));
+    for (const ground of grounds.filter((each) => isFree(each) && !isPiece(each))) {
       take(ground, ground, MARKS.room, (word) => {
         const middle = (word.y0 + word.y1) / 2;
         const isOn = word.ground === ground.color && middle > ground.y0 - 1 && middle < ground.y1 + 1;
@@ -50,6 +54,10 @@ export function withMarks(
   }
   return { words: words.map((word) => (looks.has(word) ? { ...word, ...looks.get(word) } : word)), taken };
 }
+
+/** Whether one goes on where the other ends. */
+const areBeside = (a: Area, b: Area): boolean =>
+  near(a.y0, b.y0, 1) && near(a.y1, b.y1, 1) && Math.abs(overlapAcross(a, b)) < 1;
 
 function lineOf(word: Word, at: number): Pick<Word, 'line'> | undefined {
   const below = (at - (word.base ?? word.y1 - 0.2 * heightOf(word))) / word.size;
