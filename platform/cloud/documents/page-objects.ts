@@ -19,6 +19,9 @@ export interface PageObject {
   depth: number;
 }
 
+/** Whether nobody sees a text, such as one that was read from a scan. */
+export const isInvisible = (text: number): boolean => lib.FPDFTextObj_GetTextRenderMode(text) === 3;
+
 /** The library's kind of a segment that begins a figure of its own. */
 const MOVE_TO = 2;
 const SAME: Matrix = [1, 0, 0, 1, 0, 0];

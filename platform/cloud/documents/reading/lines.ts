@@ -67,19 +67,17 @@ export interface Line extends Area {
 const [MIN_SMALL, MAX_SMALL] = [0.25, 0.82];
 /** Their line is one of so many above and below. */
 const LOOK_AROUND = 4;
+/** So many rows at most stand at nearly one height. */
+const RECENT = 100;
 
 /** The words in lines, from top to bottom. */
 export function linesOf(words: readonly Word[]): Line[] {
   const rows: Row[] = [];
   for (const word of words.toSorted((a, b) => a.y1 - b.y1 || a.x0 - b.x0)) {
-    const row = findRecent(
-      rows,
-      (other) => isInRow(word, other),
-      // Words are sorted by their lower edge, so a row far above gets no more of them.
-      ({ y1 }) => word.y0 > y1 + 100,
-    );
+    // Words are sorted by their lower edge, so a row far above gets no more of them.
+    const row = rows.slice(-RECENT).findLast((other) => isInRow(word, other));
     if (row) add(row, word);
-    else rows.push({ ...areaOf(word), words: [word] });
+    else rows.push({ ...around([word]), words: [word] });
   }
   return withSmallWords(rows)
     .map(toLine)
@@ -90,10 +88,7 @@ type Row = Area & { words: Word[] };
 
 function add(row: Row, word: Word): void {
   row.words.push(word);
-  row.x0 = Math.min(row.x0, word.x0);
-  row.y0 = Math.min(row.y0, word.y0);
-  row.x1 = Math.max(row.x1, word.x1);
-  row.y1 = Math.max(row.y1, word.y1);
+  Object.assign(row, around([row, word]));
 }
 
 /** Letters that are raised or lowered at a word belong to its line, although they reach above or below it. */
@@ -149,15 +144,6 @@ function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {
   return middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4;
 }
 
-function findRecent<T>(items: readonly T[], fits: (item: T) => boolean, isPast: (item: T) => boolean): T | undefined {
-  for (let index = items.length - 1; index >= 0; index -= 1) {
-    const item = items[index] as T;
-    if (fits(item)) return item;
-    if (isPast(item)) return undefined;
-  }
-  return undefined;
-}
-
 function toLine(row: Row): Line {
   const words = row.words.sort((a, b) => a.x0 - b.x0);
   const blanks = words.slice(1).map((word, index) => (word.x0 - (words[index]?.x1 ?? 0)) / word.size);
@@ -166,9 +152,9 @@ function toLine(row: Row): Line {
   for (const word of words) {
     const part = parts.at(-1);
     if (part && !isApart(part.words.at(-1), word, usual)) add(part, word);
-    else parts.push({ ...areaOf(word), words: [word] });
+    else parts.push({ ...around([word]), words: [word] });
   }
-  return { ...areaOf(row), words, parts };
+  return { ...around([row]), words, parts };
 }
 
 /** Whether there is more room before a word than between those of a sentence. */
@@ -185,8 +171,6 @@ function isApart(last: Word | undefined, word: Word, blanks: readonly number[]):
 }
 
 export const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
-
-const areaOf = ({ x0, y0, x1, y1 }: Area): Area => ({ x0, y0, x1, y1 });
 
 export const joinWords = (words: readonly (Word & { script?: keyof typeof SCRIPTS })[]): string =>
   words

@@ -1,4 +1,4 @@
-import { around, heightOf, near, overlapAcross, runsOf } from './area';
+import { around, heightOf, near, overlapAcross } from './area';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
@@ -14,7 +14,7 @@ const SHIFT = 4;
 const NEAR = 1.5;
 /** Beside each other at a page's head: more are the heads of a list, which stand on each of its pages. */
 const MOST_PARTS = 3;
-/** Between the lines of such heads, in heights of one. */
+/** Between the lines of a text, in heights of one. */
 const CLOSE = 0.3;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** The share of pages that must have a line. */
@@ -78,9 +78,12 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
   });
 }
 
+const wordsBeside = (lines: readonly Line[], words: readonly Word[]): Word[] =>
+  words.filter((word) => !lines.some((line) => line.words.includes(word)));
+
 /** Without those that go on towards the middle of the page, in lines that don't return: they belong to its text. */
 function withoutTexts<T extends EdgeLine & Reading>(lines: readonly T[], words: readonly Word[]): T[] {
-  const others = words.filter((word) => !lines.some((line) => line.words.includes(word)));
+  const others = wordsBeside(lines, words);
   const isText = (line: T): boolean =>
     others.some((word) => {
       const white = line.isHead ? word.y0 - line.y1 : line.y0 - word.y1;
@@ -95,7 +98,7 @@ function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rul
   const { y0, y1 } = around(lines);
   const room = NEAR * Math.max(...lines.map(heightOf));
   // A line above notes belongs to them.
-  const others = page?.words.filter((word) => !lines.some(({ words }) => words.includes(word))) ?? [];
+  const others = wordsBeside(lines, page?.words ?? []);
   const isBeside = (at: number): boolean =>
     !others.some((word) => (word.y0 > at - 1 && word.y1 < y0 + 1) || (word.y0 > y1 - 1 && word.y1 < at + 1));
   return (page?.across ?? []).filter(
@@ -103,19 +106,10 @@ function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rul
   );
 }
 
-function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {
-  const linesIn = (isInside: (word: Word) => boolean, isHead: boolean): EdgeLine[] =>
-    linesOf(words.filter(isInside)).map((line) => ({ ...line, text: joinWords(line.words), isHead }));
-  // Such heads may have several lines, and reach further down.
-  const above = runsOf(
-    linesIn((word) => word.y1 < 2 * height * EDGE, true),
-    (line, last) => last.parts.length > 1 && line.y0 - last.y1 < CLOSE * heightOf(line),
-  ).filter((lines) => lines.every(({ parts }) => parts.length <= MOST_PARTS));
-  return [
-    ...above.flat().filter(({ y1 }) => y1 < height * EDGE),
-    ...linesIn((word) => word.y0 > height * (1 - EDGE), false),
-  ];
-}
+const edgeLines = ({ words, upright: { height } }: PageContent): EdgeLine[] =>
+  linesOf(words.filter((word) => word.y1 < height * EDGE || word.y0 > height * (1 - EDGE)))
+    .map((line) => ({ ...line, text: joinWords(line.words), isHead: line.y1 < height / 2 }))
+    .filter(({ isHead, parts }) => !isHead || parts.length <= MOST_PARTS);
 
 /** Digits in the text of a line. */
 interface Digits {

@@ -1,4 +1,4 @@
-import { OBJECT, movedBox, objectsOf, pointOf, shownPart } from '../page-objects';
+import { OBJECT, isInvisible, movedBox, objectsOf, pointOf, shownPart } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { direct, isDrawn, lib, scratch } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
@@ -7,8 +7,6 @@ import { near, runsOf } from './area';
 import { shownCharacters } from './sign-fonts';
 import { WITHOUT_BLANKS } from './word-search';
 
-/** How a letter is drawn that only programs find, such as those that were read from a scan. */
-const INVISIBLE = 3;
 /** Of a rectangle, which may end where it began. */
 const MOST_SIDES = 5;
 
@@ -19,8 +17,8 @@ export function seenLetters(page: PdfPage): Character[] {
   const places = new Map(
     objects.flatMap((object, at) => {
       if (object.type !== OBJECT.text) return [];
-      const isPainted = lib.FPDFTextObj_GetTextRenderMode(object.handle) !== INVISIBLE;
-      const above = isPainted ? covers.filter((cover) => cover.at > at && touch(cover.box, object.bounds)) : [];
+      const isAbove = (cover: (typeof covers)[number]): boolean => cover.at > at && touch(cover.box, object.bounds);
+      const above = isInvisible(object.handle) ? [] : covers.filter(isAbove);
       return [[object.handle, { part: shownPart({ ...object, bounds: page.box }), above }] as const];
     }),
   );

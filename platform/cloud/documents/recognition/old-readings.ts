@@ -1,15 +1,11 @@
-import { OBJECT, fontName, objectsOf } from '../page-objects';
+import { OBJECT, fontName, isInvisible, objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { useOf } from './text-layer';
 
-/** How a letter is drawn that only programs find. */
-const INVISIBLE = 3;
 /** So many letters of a page tell what all are, if this share of them does. */
 const [SAMPLE, MOST] = [200, 0.9];
 const FAR_AWAY = 1e5;
-
-const isInvisible = (object: number): boolean => lib.FPDFTextObj_GetTextRenderMode(object) === INVISIBLE;
 
 /** Whether another program has read this scan: nobody sees its letters. What isn't Latin it could read better. */
 export function wasRead(page: PdfPage): boolean {

@@ -1,4 +1,4 @@
-import { OBJECT, holdPicture, objectsOf } from '../page-objects';
+import { OBJECT, holdPicture, isInvisible, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
@@ -11,8 +11,6 @@ const SOME_LETTERS = 150;
 const [MIN_WIDTH, MIN_HEIGHT] = [25, 7];
 /** In points: as far as a word may have slipped. */
 const AROUND = 60;
-/** How a letter is drawn that only programs find. */
-const INVISIBLE = 3;
 
 /**
  * The places of a page whose text only its picture tells. A scan is a place as large as the page; `everything` adds
@@ -80,17 +78,8 @@ export function readableLetters(page: PdfPage, everything: boolean): Character[]
   return letters.filter((letter) => !unreadable.has(letter));
 }
 
-function invisibleLetters(page: PdfPage, letters: readonly Character[]): Character[] {
-  return page.withText((text) => {
-    const modes = new Map<number, number>();
-    return letters.filter(({ index }) => {
-      const object = lib.FPDFText_GetTextObject(text, index);
-      const mode = modes.get(object) ?? lib.FPDFTextObj_GetTextRenderMode(object);
-      modes.set(object, mode);
-      return mode === INVISIBLE;
-    });
-  });
-}
+const invisibleLetters = (page: PdfPage, letters: readonly Character[]): Character[] =>
+  page.withText((text) => letters.filter(({ index }) => isInvisible(lib.FPDFText_GetTextObject(text, index))));
 
 const countIn = ([left, bottom, right, top]: Box, letters: readonly Character[]): number =>
   letters.filter(({ box: [x0, y0, x1, y1] }) => {
