@@ -70,11 +70,12 @@ function withTitles(table: Part): Part {
     const [title, ...others] = row.filter(({ text, pictures }) => text || pictures.length > 0);
     const isFree = (cell: SheetCell): boolean =>
       cell.ground === title?.ground && !cell.strokes?.left && !cell.strokes?.right;
-    const hasRoom = title && others.length === 0 && !title.value && row.every(isFree);
+    const isWhole = title?.columns === table.columns.length;
+    const hasRoom = title && others.length === 0 && !title.value && (isWhole || row.every(isFree));
     if (!hasRoom) return row;
     const isCentred = title.align !== 'left' && near(title.x0 + title.x1, x0 + x1, 2 * CENTRED);
     const isLong = title.align !== 'right' && title.x1 > (table.columns[title.column + 1] ?? Infinity);
-    if (!isCentred && !isLong) return row;
+    if (!isCentred && (isWhole || !isLong)) return row;
     const column = isCentred ? 0 : title.column;
     return [{ ...title, column, columns: table.columns.length - column, align: isCentred ? 'center' : 'left' }];
   };
