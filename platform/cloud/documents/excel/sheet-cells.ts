@@ -4,7 +4,7 @@ import type { Area } from '../reading/area';
 import { textOf as labelOf, turnOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Figure } from '../reading/blocks';
 import { SCRIPTS } from '../reading/lines';
-import { runningText, runsOf } from '../reading/paragraphs';
+import { runningText, styledRuns } from '../reading/paragraphs';
 import type { PlacedWord } from '../reading/text-lines';
 import { mostFrequent } from '../usual-values';
 import type { CellValue } from './values';
@@ -79,7 +79,7 @@ function linesIn(block: Block): PlacedWord[][] {
 
 /** Neighbours that look alike; the mark of a note is no digit of the number beside it. */
 export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: PlacedWord }[] =>
-  runsOf(
+  styledRuns(
     words.map((word) => {
       const script = word.script && SCRIPTS[word.script];
       const text = word.text.replace(BULLETS, '•');

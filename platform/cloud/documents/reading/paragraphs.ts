@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
@@ -85,16 +85,11 @@ export function signOf<T extends Area>(line: Area, drawings: readonly T[]): T | 
 }
 
 /** Lines of one size right below each other. */
-function blocksOf(lines: readonly TextLine[]): TextLine[][] {
-  const blocks: TextLine[][] = [];
-  for (const line of lines) {
-    const last = blocks.at(-1)?.at(-1);
-    const isBelow = last && line.y0 - last.y1 < heightOf(last) * 0.6 && overlapAcross(line, last) > 0;
-    if (isBelow && isLike(last, line)) blocks.at(-1)?.push(line);
-    else blocks.push([line]);
-  }
-  return blocks;
-}
+const blocksOf = (lines: readonly TextLine[]): TextLine[][] =>
+  runsOf(
+    lines,
+    (line, last) => line.y0 - last.y1 < heightOf(last) * 0.6 && overlapAcross(line, last) > 0 && isLike(last, line),
+  );
 
 /** Whether two lines have letters of one size, and aren't a heading above its text. */
 const isLike = (a: TextLine, b: TextLine): boolean =>
@@ -105,7 +100,6 @@ const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font
 
 /** A line that had room for the next word was meant to end there. */
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
-  const paragraphs: TextLine[][] = [];
   const { x0, x1 } = around(block);
   const usual = median(block.slice(1).map((line, index) => line.y0 - (block[index]?.y0 ?? 0)));
   /** A sentence shows that it goes on, also where nothing else tells how wide its lines are. */
@@ -113,20 +107,15 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
     /^\P{L}{0,2}\p{Ll}[\p{L}’'-]*\P{L}?$/u.test(line.words[0]?.text ?? '') &&
     /[\p{L}\p{N},)”"-]$/u.test(last.words.at(-1)?.text ?? '') &&
     goesOn(last, line, x0 + LEAST_FULL * (x1 - x0));
-  block.forEach((line, index) => {
-    const paragraph = paragraphs.at(-1) ?? [];
-    const last = paragraph.at(-1);
-    const begins =
-      !last ||
-      !(isRest(line, last) || (isFull(last, line, right) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) ||
-      isElsewhere(line, paragraph, block[index + 1], isRest(line, last)) ||
-      (isEntry(line) && (endsSentence(last) || isSibling(line, paragraph[0]))) ||
-      hasBullet(line) ||
-      hasTab(last, line);
-    if (begins) paragraphs.push([line]);
-    else paragraph.push(line);
-  });
-  return paragraphs;
+  return runsOf(
+    block,
+    (line, last, paragraph) =>
+      (isRest(line, last) || (isFull(last, line, right) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) &&
+      !isElsewhere(line, paragraph, block[block.indexOf(line) + 1], isRest(line, last)) &&
+      !(isEntry(line) && (endsSentence(last) || isSibling(line, paragraph[0]))) &&
+      !hasBullet(line) &&
+      !hasTab(last, line),
+  );
 }
 
 const isInMiddle = (line: Area, frame: Sides): boolean => near(line.x0 + line.x1, frame.x0 + frame.x1, 10);
@@ -145,17 +134,8 @@ const isFlushRight = ([first, second, ...others]: readonly TextLine[]): boolean 
     others.some((line) => !near(line.x0, second.x0, MOST_UNEVEN * sizeOf(line.words))));
 
 /** Centered lines are free on both sides; only what nearly fills the width goes on. */
-function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {
-  const paragraphs: TextLine[][] = [];
-  for (const line of block) {
-    const last = paragraphs.at(-1)?.at(-1);
-    const [word] = line.words;
-    if (last && word && widthOf(last) + widthOf(word) > widthOf({ ...line, ...frame }) * 0.9)
-      paragraphs.at(-1)?.push(line);
-    else paragraphs.push([line]);
-  }
-  return paragraphs;
-}
+const splitCentered = (block: readonly TextLine[], frame: Sides): TextLine[][] =>
+  runsOf(block, ({ words: [word] }, last) => !!word && widthOf(last) + widthOf(word) > widthOf(frame) * 0.9);
 
 /** Where the lines of a block break: at the side of the column, unless the block is narrower and its lines show it. */
 function rightOf(block: readonly TextLine[], frame: Frame): number {
@@ -256,7 +236,7 @@ const isTornAddress = (text: string, next: string): boolean =>
   (/(?:https?:|www\.)(?:\S*[/.])?$/u.test(text) && /^\/|[/.]\p{L}/u.test(next));
 
 /** Neighbours that look alike, each group with its text and the blanks beside it that are no more marked than it is. */
-export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: string; word: T }[] {
+export function styledRuns<T extends PlacedWord>(words: readonly T[]): { text: string; word: T }[] {
   const runs: { text: string; word: T }[] = [];
   words.forEach((word, index) => {
     const run = runs.at(-1);

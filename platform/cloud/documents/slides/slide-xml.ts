@@ -6,7 +6,7 @@ import { blocksInBox } from '../placed/placed-blocks';
 import type { TextBox } from '../placed/text-boxes';
 import { widthOf } from '../reading/area';
 import type { Font, Word } from '../reading/lines';
-import { runsOf } from '../reading/paragraphs';
+import { styledRuns } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { isBullet } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
@@ -71,7 +71,7 @@ const colorXml = ({ color = '000000', isHidden }: Font): string =>
   `<a:srgbClr val="${color}">${isHidden ? '<a:alpha val="1000"/>' : ''}</a:srgbClr>`;
 
 const runsXml = (words: readonly PlacedWord[], scale: number): string =>
-  runsOf(words)
+  styledRuns(words)
     .map(({ text, word: { font, size, script, line, tab, spacing = 0, isBroken } }) => {
       const { family, bold, italic, hasSmallCapitals } = font;
       const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${hasSmallCapitals ? ' cap="small"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}${line ? LINES[line] : ''}`;

@@ -17,7 +17,7 @@ import { laidParagraph } from '../placed/laid-paragraph';
 import type { LaidParagraph, Place } from '../placed/laid-paragraph';
 import { SOFT_HYPHEN } from '../placed/letter-widths';
 import type { Stroke } from '../reading/blocks';
-import { runsOf } from '../reading/paragraphs';
+import { styledRuns } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
@@ -73,7 +73,7 @@ type Content = (text: string) => string[];
 export const halvesOf = (size: number): number => Math.max(2, Math.round(size * 2));
 
 const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): ParagraphChild[] =>
-  runsOf(words).flatMap(({ text, word }) => {
+  styledRuns(words).flatMap(({ text, word }) => {
     const { font, size, tab, script, ground, isMarked, line, spacing = 0, isBroken } = word;
     const { bold, italic, family, color, hasSmallCapitals, isHidden, stretch = 1 } = font;
     const halves = halvesOf(size);
