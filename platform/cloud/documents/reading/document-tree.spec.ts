@@ -68,6 +68,30 @@ it('parts the cells of a drawn table where only texts show its columns, or amoun
     row.map((text, column): [number, number, string, number] => [places[column] ?? 0, 115 + at * 20, text, 10]),
   );
   expect(await tableOf({ texts, lines: grid([50, 500], 100, 4, 20) })).toEqual(rows);
+  const sites = [
+    ['Kent', '1,204', '98.5'],
+    ['Surrey', '87', '1,200.0'],
+    ['Essex', '355', '7.4'],
+  ];
+  // Both lines of names stand between two lines.
+  const names: typeof texts = [
+    [60, 112, 'County', 10],
+    [205, 112, 'Number of sites in 2020', 10],
+    [200, 124, 'Open', 10],
+    [300, 124, 'Closed', 10],
+  ];
+  const below = textRows(places, 145, sites, 20).map(([x, y, own]): [number, number, string, number] => [
+    x,
+    y,
+    own,
+    10,
+  ]);
+  const open = [...grid([50, 400], 130, 3, 20), ...grid([50, 400], 100, 1, 30)];
+  expect(await tableOf({ texts: [...names, ...below], lines: open })).toEqual([
+    ['County', 'Number of sites in 2020'],
+    ['', 'Open', 'Closed'],
+    ...sites,
+  ]);
   const sums: typeof texts = [
     [60, 112, 'Subtotal', 10],
     [300, 112, '100.00', 10],

@@ -31,7 +31,8 @@ function cellsIn(grid: Grid, things: Things): Cells {
   const places = filled(found, { xs, ys }, things).flatMap((place) => parted(place, grid));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
-  const added = ys.flatMap((_, at) => edgesIn(cells.filter(({ row }) => row === at)));
+  const rowAt = (at: number): Filled[] => cells.filter(({ row }) => row === at);
+  const added = ys.flatMap((_, at) => edgesIn(rowAt(at), xs));
   const edges = [...ys, ...added].sort(byPlace);
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
@@ -44,7 +45,9 @@ function cellsIn(grid: Grid, things: Things): Cells {
     });
     return starts.map((at, by) => ({ ...cell, row: at, rows: (starts[by + 1] ?? end) - at }));
   });
-  return { xs, ys: edges, places: filled(all, { xs, ys: edges }, things) };
+  const divided = { xs, ys: edges };
+  const parts = filled(all, divided, things).flatMap((place) => parted(place, divided));
+  return { ...divided, places: filled(parts, divided, things) };
 }
 
 /** The sides of columns that no line parts, where the texts of cells below each other agree on them. */
@@ -107,13 +110,14 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
 }
 
 /** Where rows end between two drawn lines, since no cell has two amounts, the same line twice, or two grounds. */
-function edgesIn(cells: readonly Filled[]): Side[] {
+function edgesIn(cells: readonly Filled[], xs: readonly Side[]): Side[] {
   const texts = cells.map(({ words }) => words).filter((words) => words.length > 0);
   const hasSeveral = texts.map(linesOf).some((lines) => {
     const [grounds, different] = [new Set(lines.map(groundOf)), new Set(lines.map(({ words }) => joinWords(words)))];
     return lines.filter(isAmount).length > 1 || grounds.size > 1 || different.size < lines.length;
   });
-  if (texts.length < 2 || !hasSeveral || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  if (!hasSeveral) return cells.flatMap((cell) => groupEdge(cell, xs)).slice(0, 1);
   const rows = rowsOf(texts).map((row) => around(row.flat()));
   return rows.slice(1).map(({ y0 }, index) => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
 }
@@ -123,3 +127,15 @@ const groundOf = ({ words: [word] }: Line): string | undefined => word?.ground;
 /** Neither a date nor the number of a list's entry. */
 const isAmount = ({ words }: Line): boolean =>
   words.every(isFigure) && !words.some(({ text }) => /\d[./-]\d+[./-]\d|\.$/.test(text));
+
+/** Where the name of several columns ends, and their own names begin. */
+function groupEdge({ words, column, columns }: Filled, xs: readonly Side[]): Side[] {
+  const lines = columns > 1 ? linesOf(words) : [];
+  if (lines.some(({ parts }) => parts.some((part) => part.words.length > TABLES.mostWords))) return [];
+  return xs.slice(column + 1, column + columns).flatMap((side) => {
+    const isOpen = ({ parts }: Line): boolean => parts.every(({ x0, x1 }) => x1 < side.from + 1 || x0 > side.to - 1);
+    const at = lines.findIndex((line) => isOpen(line) && line.parts.length > 1);
+    const [above, below] = [lines[at - 1], lines[at]];
+    return above && below && !isOpen(above) && lines.slice(at).every(isOpen) ? [{ from: above.y1, to: below.y0 }] : [];
+  });
+}
