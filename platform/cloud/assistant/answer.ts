@@ -22,8 +22,6 @@ const MAX_WISH_LENGTH = 2_000;
 /** How the application asks about a run from its history; the problems it lists are no wishes. */
 const HANDED_OVER = /^My workflow ".*" had files that didn't go through:\n/;
 
-const TOO_LONG = 'That is too long for me: say in a few sentences what should happen to your documents.';
-
 /** The next answer in a conversation: tool calls for a wish, then what came of them. */
 export function thinkOf(request: AssistantRequest): Answer {
   const { messages } = request;
@@ -31,7 +29,7 @@ export function thinkOf(request: AssistantRequest): Answer {
 
   const outcomes = outcomesOf(messages.slice(-2));
   if (outcomes.some(isAnswered)) return answerWish(wishOf(request), request);
-  const log = outcomes.find(({ tool, value }) => tool === 'get_run_log' && value.error === undefined);
+  const log = outcomes.find(({ tool }) => tool === 'get_run_log');
   if (log) return answerLog(log, outcomes, request);
   return answerRun(outcomes, request) ?? say(summaryOf(outcomes, request));
 }
@@ -59,7 +57,8 @@ function wishOf(request: AssistantRequest): Asked {
 
 function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
-  if (asked.text.length > MAX_WISH_LENGTH) return say(TOO_LONG);
+  if (asked.text.length > MAX_WISH_LENGTH)
+    return say('That is too long for me: say in a few sentences what should happen.');
   if (asked.text === '' && asked.picked.length === 0) return say('All right, nothing has changed.');
   const { calls, notes, question } = removePicked(asked.text, request) ?? planFor(asked, request);
   const text = notes.join('\n\n');

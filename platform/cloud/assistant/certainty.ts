@@ -7,5 +7,3 @@ export const [DOUBTFUL, LIKELY, SURE] = [0.3, 0.5, 0.7];
 export const POSSIBLE = 0.2;
 /** What hides, locks, opens or leaves out something is done at once only from here on. */
 export const CERTAIN = 0.9;
-/** Of values that were likelier than this, 98 of 100 were read as they were meant. */
-export const NEARLY = 0.9;

@@ -1,6 +1,5 @@
 import type { AssistantBlock, AssistantRequest } from './assistant-request';
 import type { Standing } from './meaning/standing';
-import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { settingsInWords } from './settings-in-words';
 import { FINDERS, rowOf } from './steps';
 import type { Values } from './steps';
@@ -21,13 +20,6 @@ interface DraftStep {
   readonly was?: number;
 }
 
-/** "The letters", "whenever an invoice arrives", but not "into one report". */
-const KIND = new RegExp(
-  String.raw`\b(?:(${DOCUMENT_KINDS})s|(?:when|whenever|every|each|new)(?: an?)?(?: new)? (${DOCUMENT_KINDS}))\b`,
-  'i',
-);
-
-const capitalized = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase();
 const within = (title: string): string => title.charAt(0).toLowerCase() + title.slice(1);
 
 /** What a new workflow is called until somebody names it. */
@@ -44,11 +36,7 @@ export class Draft {
   /** An empty workflow that the person has named is theirs to fill; any other one gets a name with its first step. */
   #isUnnamed: boolean;
 
-  constructor(
-    { currentWorkflow: { name, steps }, blocks }: AssistantRequest,
-    /** What the person has asked for. */
-    private readonly wish = '',
-  ) {
+  constructor({ currentWorkflow: { name, steps }, blocks }: AssistantRequest) {
     this.#blocks = blocks;
     this.#before = steps.map(({ blockId, parameters }, was) => ({ id: blockId, values: parameters, was }));
     this.#steps = this.#before;
@@ -242,13 +230,8 @@ export class Draft {
     return calls;
   }
 
-  /** "Make searchable, compress and protect", or "Letters: merge": each kind may have a workflow of its own. */
+  /** "Make searchable, compress and protect" */
   get #title(): string {
-    const [, several, one = several] = KIND.exec(this.wish) ?? [];
-    return one ? `${capitalized(one)}s: ${within(this.#deeds)}` : this.#deeds;
-  }
-
-  get #deeds(): string {
     const titles = [...new Set(this.ids.flatMap((id) => rowOf(id)?.title || []))];
     const [first = 'New workflow', ...others] = titles
       .slice(0, 4)

@@ -89,7 +89,10 @@ export class Editor {
   /** The steps that shall be there, in the order in which they do their work. */
   #wanted(): string[] {
     const { message } = this;
-    const wanted = [...stepsTo('add', message), ...stepsTo('change', message)];
+    // "Take steps 2 and 3 out" names no pages.
+    const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].filter(
+      (id) => !this.isByPlace || chanceToStay(message, id) > SURE,
+    );
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
       (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&

@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { LIKELY, POSSIBLE, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import { Editor } from './editor';
@@ -10,7 +10,7 @@ import { isDeed } from './meaning/sides';
 import type { Standing } from './meaning/standing';
 import { chanceToStay } from './message';
 import type { Message } from './message';
-import { WHAT, doThat, plain } from './questions';
+import { DO_THAT, WHAT, plain } from './questions';
 import type { Asked } from './questions';
 import { isCertain, isGuarded } from './safeguards';
 import { answersBeside, isTopic, tell } from './telling';
@@ -33,17 +33,12 @@ const isQuestion = (text: string): boolean =>
   /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who)\b/i.test(text) && !POLITE.test(text);
 
 /** Steps that may have been meant as well. */
-const perhapsAlso = ({ readings }: Message): string[] =>
-  [...readings]
-    .filter(([label, chance]) => label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY)
-    .sort((a, b) => b[1] - a[1])
-    .slice(0, 2)
-    .map(([label]) => label);
-
-const asNote = (labels: readonly string[], draft: Draft): string[] =>
-  labels.length > 0
-    ? [`If you also want ${labels.map((label) => `“${draft.nameOf(label.slice(4))}”`).join(' or ')}, tell me.`]
-    : [];
+function perhapsAlso({ readings }: Message, draft: Draft): string[] {
+  const names = [...readings].flatMap(([label, chance]) =>
+    label.startsWith('add ') && chance > DOUBTFUL && chance <= LIKELY ? `“${draft.nameOf(label.slice(4))}”` : [],
+  );
+  return names.length > 0 ? [`If you also want ${names.join(' or ')}, tell me.`] : [];
+}
 
 /** What was picked needs no reading. */
 const readingsOf = ({ text, picked, left }: Asked, standing: Standing): Readings =>
@@ -57,7 +52,7 @@ const readingsOf = ({ text, picked, left }: Asked, standing: Standing): Readings
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
-  const draft = new Draft(request, text);
+  const draft = new Draft(request);
   const readings = readingsOf(asked, draft.standing);
   const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
   if (isTopic(text)) return tell(message, draft, request);
@@ -92,16 +87,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     : chanceOfAll(message);
   const isPartly = ALL_ALIKE.some((topic) => (readings.get(topic) ?? 0) > LIKELY);
   const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
-  // "Remove step 2", but not "one step at a time, take page 2 out"
-  const isNamed = calls.every(({ name, step }) =>
-    step ? name === 'remove_step' && (readings.get(`remove ${step}`) ?? 0) > LIKELY : name === 'get_workflow_state',
-  );
-  const isSettled = settled.length > 0 || (editor.isByPlace && !asked.change && isNamed && !isQuestion(text));
+  // "Remove step 2" names it exactly.
+  const isNamed = editor.isByPlace && !asked.change && calls.every(({ name }) => /^(?:remove|move|get)_/.test(name));
+  const isSettled = settled.length > 0 || (isNamed && !isQuestion(text));
   const isSure = isSettled || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
-  const more = perhapsAlso(message);
-  return isSure && (isSettled || calls.every((call) => isCertain(call, message, editor)))
-    ? { calls, notes: [...notes, ...asNote(more, draft)] }
-    : deeds.length > 0
-      ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: doThat(more) }
-      : { calls, notes };
+  notes.push(...perhapsAlso(message, draft));
+  return deeds.length === 0 || (isSure && (isSettled || calls.every((call) => isCertain(call, message, editor))))
+    ? { calls, notes }
+    : { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT };
 }

@@ -156,15 +156,7 @@ const QUESTIONS = [
 
 const NOT_NOW = option('Not now');
 /** Offers what a doubtful request seems to ask for. */
-const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
-const AND_ALSO = 'Do that, and ';
-const asPart = (label: string): string => label.charAt(0).toLowerCase() + label.slice(1);
-/** The same, with what may have been meant as well. */
-export const doThat = (labels: readonly string[]): QuestionRow => {
-  const more = WHICH.options.filter(({ means }) => labels.includes(means[0] ?? ''));
-  const [yes = NOT_NOW, no = NOT_NOW] = DO_THAT.options;
-  return { ...DO_THAT, options: [yes, ...more.map(({ label }) => option(AND_ALSO + asPart(label))), no] };
-};
+export const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
 export const FIX_LOCKED = ask('Shall I add it?', option('Add Unprotect PDF', 'add unprotect-pdf'), NOT_NOW);
 const convertFirst = (step: string, files: string): QuestionRow =>
   ask(
@@ -233,8 +225,6 @@ export function withAnswer(wish: Asked, question: unknown, answers: readonly str
   }
   if (first === NOT_NOW.label || NO.test(first)) return plain('');
   const [offer = NOT_NOW] = options;
-  const also = WHICH.options.find(({ label }) => first === AND_ALSO + asPart(label));
-  if (also) return { ...wish, isAgreed: true, picked: [...wish.picked, ...also.means] };
   const offered = question === DO_THAT.question ? wish : plain(offer.says, true, offer.means);
   if (first === offer.label) return { ...offered, isAgreed: true };
   const more = YES.exec(first)?.groups?.['more'];

@@ -1,4 +1,4 @@
-import { CERTAIN, LIKELY, NEARLY, SURE } from './certainty';
+import { CERTAIN, LIKELY, SURE } from './certainty';
 import type { Call } from './draft';
 import { chanceToStay, restricts } from './message';
 import type { Message } from './message';
@@ -31,5 +31,5 @@ export function isCertain({ name, step = name }: Call, message: Message, { chanc
   // Whoever types a password or pages means to use them.
   const isTyped = used.some(({ slot }) => slot.name.startsWith(`${step} `));
   const needed = isTyped && name === 'add_step' ? SURE : CERTAIN;
-  return chance > NEARLY && !hasSecretLeft(text, used) && chanceToStay(message, step) > needed;
+  return chance > CERTAIN && !hasSecretLeft(text, used) && chanceToStay(message, step) > needed;
 }

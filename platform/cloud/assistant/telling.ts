@@ -11,7 +11,7 @@ import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ANSWERS, textOn } from './topics';
-import { lastChange, withMemory } from './undo';
+import { withMemory } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
@@ -59,7 +59,6 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
         : []),
       textOn('Does the order of the steps matter?'),
     ),
-  'Can I undo a change?': (_, request) => say(...lastChange(request), textOn('Can I undo a change?')),
   'Do my files leave this computer?': (draft) => {
     const [here, there] = [true, false].map((isLocal) =>
       [...new Set(draft.ids)]

@@ -5,10 +5,7 @@ export const EVERY_FILE =
 const NO_DATA =
   'I can’t add up, count or look up what stands in your documents, and no step reads amounts or other data out of them.';
 
-/**
- * What people want to know, in words that they can pick, and what is true of every workflow. What a step does in theirs
- * stands before it.
- */
+/** What people want to know, in words that they can pick. What a step does in their workflow stands before it. */
 export const ANSWERS: Texts = {
   'How did the run go?': '',
   'How long does it take?':

@@ -30,17 +30,6 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
   return undefined;
 }
 
-/** "Last, I added “OCR”." */
-export function lastChange(request: AssistantRequest): string[] {
-  const change = changeToUndo(request);
-  if (!change) return [];
-  const namesIn = (steps: Steps, others: Steps): string =>
-    steps.flatMap(({ blockId, blockName }) => (blocksOf(others).includes(blockId) ? [] : `“${blockName}”`)).join(', ');
-  const [added, gone] = [namesIn(change.after, change.before), namesIn(change.before, change.after)];
-  const deeds = [...(added ? [`added ${added}`] : []), ...(gone ? [`took out ${gone}`] : [])];
-  return [`Last, I ${deeds.join(' and ') || 'changed settings or the order of the steps'}.`];
-}
-
 const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|that) back)\b/i.test(wish);
 
 const blocksOf = (steps: Steps): string => steps.map(({ blockId }) => blockId).join();

@@ -13,16 +13,9 @@ export interface Manner {
   readonly isTogether: boolean;
 }
 
-/** Somebody changes their mind while they write. */
-const REGRET =
-  /\b(?:no,? wait|wait,? no|or no|oops|scratch that|on second thoughts?|actually,? no|sorry,? no|no,? sorry|hang on)\b/i;
-
 /** What the words between and before page numbers make of them. */
 export function withPhrases(found: readonly Found[], text: string): Found[] {
   const all: Found[] = [];
-  // "The numbers … no wait, they need those. The birth dates then"
-  const regret = REGRET.exec(text)?.index ?? 0;
-  const isTakenBack = ({ end }: Found): boolean => end <= regret && found.some(({ start }) => start > regret);
   /** "8 pages: 1 to 4 are paper one" */
   const isCount = ({ slot, start, end }: Found): boolean =>
     slot.kind === 'pages' &&
@@ -30,7 +23,7 @@ export function withPhrases(found: readonly Found[], text: string): Found[] {
     /^\d+$/.test(text.slice(start, end)) &&
     /^ pages\b/i.test(text.slice(end)) &&
     !/(?:\b(?:first|last|and|or|to|page|pages)|[-–&]) $/i.test(text.slice(0, start));
-  for (const next of found.filter((each) => !isTakenBack(each) && !isCount(each))) {
+  for (const next of found.filter((each) => !isCount(each))) {
     const last = all.at(-1);
     const isGone = next.slot.isGone || isException(text.slice(0, next.start));
     const own = next.slot.kind === 'pages' ? { ...next, slot: { ...next.slot, isGone } } : next;

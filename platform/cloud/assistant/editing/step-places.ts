@@ -2,7 +2,7 @@ import type { Draft } from '../draft';
 import { placeOf } from '../reading/page-numbers';
 
 /** "One step at a time" names none. */
-const STEPS = /\bsteps? (?:no\.? |number |#)?([\w, ]+)|\b(?!one\b|two\b|three\b)(\w+) step\b/i;
+const STEPS = /\bsteps? (?:no\.? |number |#)?([\w, ]+)|\b(?!one\b|two\b|three\b)(\w+) step\b(?! \d)/i;
 const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
 const [TO_FRONT, TO_END] = [/\b(?:first|start|beginning|front|top)\b/i, /\b(?:last|end)\b/i];
 
@@ -18,8 +18,8 @@ export function placesIn(text: string, draft: Draft): boolean {
   }
   const [first] = places;
   if (first === undefined || first >= draft.length) return false;
-  const rest = text.replace(all, '');
-  if (REMOVES.test(rest) || REMOVES.test(all)) draft.remove(...places);
+  const rest = text.replace(all, '').trim() || all;
+  if (REMOVES.test(text)) draft.remove(...places);
   else if (TO_FRONT.test(rest)) draft.move(first, 0);
   else if (TO_END.test(rest)) draft.move(first, draft.length);
   else return false;

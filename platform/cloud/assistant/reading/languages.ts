@@ -1,10 +1,7 @@
-import { isEveryday } from '../meaning/everyday';
-import { nearestOf } from './spelling';
 import type { Named } from './candidates';
 
 /** OCR reads these, as its setting has them. */
 const READ = 'english german french spanish italian portuguese dutch finnish swedish danish norwegian'.split(' ');
-const BRAZILIAN = /\bportuguese \(?(?:(?:from|in|of) )?brazil\b\)?|\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi;
 
 const LETTERS = Array.from({ length: 26 }, (_, index) => String.fromCodePoint(97 + index));
 const CODES = LETTERS.flatMap((first) => LETTERS.map((second) => first + second));
@@ -24,22 +21,12 @@ function languageOf(word: string): string | undefined {
   const known = [word, SPOKEN.get(word) ?? ''].find((name) => READ.includes(name));
   if (known) return known;
   if (OTHERS.has(word)) return '';
-  // "Portugese"
-  return word.length > 5 && !isEveryday(word) ? nearestOf(READ, word) : undefined;
+  return undefined;
 }
 
 /** The languages that a text names; "" for those that OCR doesn't read. */
-export function languagesIn(text: string): Named[] {
-  const found = [...text.matchAll(BRAZILIAN)].map(({ 0: all, index }) => ({
-    value: 'brazilian',
-    start: index,
-    end: index + all.length,
-  }));
-  const words = [...text.matchAll(/\p{L}{4,}/gu)].flatMap(({ 0: all, index }) => {
-    const value = found.some(({ start, end }) => index >= start && index < end)
-      ? undefined
-      : languageOf(all.toLowerCase());
+export const languagesIn = (text: string): Named[] =>
+  [...text.matchAll(/\p{L}{4,}/gu)].flatMap(({ 0: all, index }) => {
+    const value = languageOf(all.toLowerCase());
     return value === undefined ? [] : { value, start: index, end: index + all.length };
   });
-  return [...found, ...words];
-}
