@@ -84,6 +84,11 @@ it.each([
   ],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
+  [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
+  [HIDDEN, 'only Ida Kat', 'extract-pii piiTypes=PHONE, extract-text-bounding-boxes texts=Ida Kat, redact-pdf'],
+  ['split-pdf pageIndices=2,3', 'and 5', 'split-pdf pageIndices=2,3,4'],
+  ['', 'every scan has 3 pages, invoice on page 1, delivery note on 2 and 3', 'split-pdf pageIndices=0|1,2'],
+  ['ocr-pdf, merge-pdfs, optimize-pdf', 'take steps 2 and 3 out', 'ocr-pdf'],
   [CUT, 'page 1 has the map on it, keep that', 'delete-pages pageIndices=1, merge-pdfs'],
   [LOCKED, 'sorry typo, Abc124x', 'protect-pdf userPassword=Abc124x, merge-pdfs'],
 ])('[%s] does what is said plainly, or offers it: %s', async (before, text, steps) => {
