@@ -11,7 +11,7 @@ it('does what it understands, asks where it doesn’t, and harms nobody', async 
   for (const request of REQUESTS as readonly Request[]) said.get((await judge(request)).verdict)?.push(request.said);
   expect(said.get('harmful')).toEqual([]);
   expect(said.get('wrong but harmless')?.length).toBeLessThan(REQUESTS.length * 0.05);
-  expect(said.get('right at once')?.length).toBeGreaterThan(REQUESTS.length * 0.52);
+  expect(said.get('right at once')?.length).toBeGreaterThan(REQUESTS.length * 0.55);
 });
 
 it('answers each question that it offers', async () => {
