@@ -32,7 +32,7 @@ import { wordDocument } from './word-document';
 const REACH = { placed: 2.5, flowing: 6, running: 36 };
 /** The dots that look different on a page whose text flows, and in a box. */
 const [MOST_DOTS, MOST_BESIDE] = [60, 20];
-const MOST_PRINTS = 3;
+const MOST_PRINTS = 5;
 
 /**
  * The document in the finest form that a print of it proves: text that flows, also from one page to the next; else texts and

@@ -67,7 +67,7 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
         .sort((a, b) => a.cell.column - b.cell.column);
       const children = pieces.map(({ cell, first, last }, place) => {
         const [left, right] = [sides[cell.column] ?? x0, sides[cell.column + cell.columns] ?? x1];
-        const area = { x0: left, x1: right, y0, y1: (rows[last] ?? row).y1 };
+        const area = { x0: left, x1: right, y0, y1: ((index === first && rows[last]) || row).y1 };
         // Lines at the other rows would make these higher, though nobody sees them.
         const { top, bottom, ...strokes } = cell.strokes;
         const own = { ...strokes, ...(index === first && top && { top }), ...(index === last && bottom && { bottom }) };
