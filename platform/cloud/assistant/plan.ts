@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, SURE } from './certainty';
+import { LIKELY, POSSIBLE, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import { Editor } from './editor';
@@ -35,7 +35,7 @@ const isQuestion = (text: string): boolean =>
 /** Steps that may have been meant as well. */
 function perhapsAlso({ readings }: Message, draft: Draft): string[] {
   const names = [...readings].flatMap(([label, chance]) =>
-    label.startsWith('add ') && chance > DOUBTFUL && chance <= LIKELY ? `“${draft.nameOf(label.slice(4))}”` : [],
+    label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY ? `“${draft.nameOf(label.slice(4))}”` : [],
   );
   return names.length > 0 ? [`If you also want ${names.join(' or ')}, tell me.`] : [];
 }
