@@ -1,4 +1,4 @@
-import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
+import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { remindersOf } from './editing/reminders';
 import { settingsFrom, withPhrases } from './editing/settings';
@@ -164,12 +164,14 @@ export class Editor {
     const named = withPhrases(read, text);
     const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
     if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_NUMBER;
-    const found = named.filter((each) => !isLast(each));
+    // What is hidden stays so, unless that was surely said.
+    const isKept = target === REDACT && chance < CERTAIN && !restricts(message);
+    const found = named.filter((each) => !isLast(each) && !(isKept && each.slot.isGone));
     this.chance *= chance;
     this.used.push(...found);
     const standing = draft.valuesAt(draft.indexOf(row.id));
     const manner = {
-      isInstead: chanceOf(message, `${target} instead`) > LIKELY,
+      isInstead: !isKept && chanceOf(message, `${target} instead`) > LIKELY,
       isTogether:
         chanceOf(message, `${row.id} together`) > LIKELY ||
         (row.id === 'split-pdf' && !APART.test(text) && /^[^|]+$/.test(standing['pageIndices'] ?? '')),

@@ -49,6 +49,6 @@ export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[
   });
 
 const RESTRICTS =
-  /\b(?:not|never|nobody|no one|without|no need|keep|stays?|except|unless|apart from|other than)\b|n['’]t\b/i;
+  /\b(?:not|never|nobody|no one|without|no need|keep|stays?|except|unless|apart from|other than|instead)\b|n['’]t\b/i;
 /** Whether it says what shall not be, which is easily taken for its opposite. */
 export const restricts = ({ text }: Pick<Message, 'text'>): boolean => RESTRICTS.test(text);

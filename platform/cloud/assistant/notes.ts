@@ -6,7 +6,7 @@ export const MAY_MISS = 'No search finds everything: look the results through be
 export const staysReadable = (kinds: readonly string[]): string =>
   `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
 export const notSearched = (kind: string): string =>
-  `No search finds “${kind}”: name the words that shall go, as they are spelled.`;
+  `No search finds “${kind}”: only words can go, and you have to name them as they are spelled.`;
 export const ONLY_WORDS = 'Only these words are blacked out, not what stands beside them.';
 export const perhapsHidden = (names: readonly string[]): string =>
   `If ${names.map((name) => `“${name}”`).join(' and ')} shall go too, say “black out ${names.join(' and ')}”.`;

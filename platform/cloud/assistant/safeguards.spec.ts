@@ -83,6 +83,7 @@ it.each([
     'protect-pdf permissions=print,copy,print-hq',
   ],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
+  [HIDDEN, 'you still see who it is by the email', 'extract-pii piiTypes=NAME,PHONE,EMAIL, redact-pdf'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
   [HIDDEN, 'only Ida Kat', 'extract-pii piiTypes=PHONE, extract-text-bounding-boxes texts=Ida Kat, redact-pdf'],

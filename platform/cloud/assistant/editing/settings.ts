@@ -19,7 +19,6 @@ export function withPhrases(found: readonly Found[], text: string): Found[] {
   /** "8 pages: 1 to 4 are paper one" */
   const isCount = ({ slot, start, end }: Found): boolean =>
     slot.kind === 'pages' &&
-    found.some((other) => other.slot === slot && other.start !== start) &&
     /^\d+$/.test(text.slice(start, end)) &&
     /^ pages\b/i.test(text.slice(end)) &&
     !/(?:\b(?:first|last|and|or|to|page|pages)|[-–&]) $/i.test(text.slice(0, start));
