@@ -44,8 +44,14 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
   [/in use|another app|ebusy/i, 'open in another program. Close it, then run it again.', RUN_AGAIN],
   [/moved or deleted|enoent|no longer/i, 'moved or deleted during the run.'],
   [/link to a file elsewhere/i, 'a link. Put the file itself into the documents folder.'],
+  [/no value for/i, 'the data file has an empty field that a step needs. Fill it in.'],
   [/accept your account/i, 'Ostrel doesn’t accept your account. Sign in with another one.'],
+  [
+    /watermark's picture/i,
+    'the watermark’s picture is gone, or can’t be read. Choose it again in the step’s settings.',
+  ],
   [/can't read the file/i, 'its drive may be damaged, or this application isn’t allowed to open it.'],
+  [/usage limit/i, 'the usage limit is reached. Run it again later.'],
   [/credits/i, 'there are no credits left.'],
   [
     /signed out|sign in|not authori[sz]ed/i,
