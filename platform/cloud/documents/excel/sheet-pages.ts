@@ -1,5 +1,4 @@
 import { holds } from '../reading/area';
-import type { Block } from '../reading/blocks';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -68,11 +67,21 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
       sheets.push({ firstPage: page, lastPage: page, parts: own, last: own, running: [running], paper });
     } else Object.assign(sheet, { parts: withoutGaps(joined), last: own, lastPage: index + 1 }).running.push(running);
   });
+  const texts = pages.flatMap(({ running: { head, foot } }) => [...head, ...foot].map(countedText));
+  // What stands beside the number on a single page is said nowhere else.
+  const isShown = (line: RunningLine): boolean =>
+    !isCounted(line) || texts.indexOf(countedText(line)) === texts.lastIndexOf(countedText(line));
   return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
     const said = new Set(own.map(textOf));
     const [head = [], foot = []] = (['head', 'foot'] as const).map((side) =>
-      maker.of(textsOf(withoutCopies(running.flatMap((page) => page[side])))).filter((part) => !said.has(textOf(part))),
+      maker
+        .of(
+          withoutCopies(running.flatMap((page) => page[side]))
+            .filter(isShown)
+            .flatMap(({ words }) => paragraphsOf(words)),
+        )
+        .filter((part) => !said.has(textOf(part))),
     );
     const parts = [...head, ...own, ...foot].map((part) => (part.columns.length > 0 ? maker.whole(part) : part));
     return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];
@@ -90,11 +99,10 @@ const isCounted = ({ counted }: RunningLine): boolean =>
   counted.some(({ text }) => text.includes(PAGE)) &&
   counted.filter(({ text }) => /\p{L}/u.test(text)).length <= MOST_COUNTED;
 
-const textsOf = (lines: readonly RunningLine[]): Block[] =>
-  lines.filter((line) => !isCounted(line)).flatMap(({ words }) => paragraphsOf(words));
+const countedText = ({ counted }: RunningLine): string => joinWords(counted);
 
 /** The first of those that say the same, but for the number of their page. */
 const withoutCopies = (lines: readonly RunningLine[]): RunningLine[] => {
-  const texts = lines.map(({ counted }) => joinWords(counted));
+  const texts = lines.map(countedText);
   return lines.filter((_, index) => texts.indexOf(texts[index] ?? '') === index);
 };

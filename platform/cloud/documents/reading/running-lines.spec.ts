@@ -40,6 +40,16 @@ it('knows the head of a chapter by the number beside it', () => {
   ]);
 });
 
+it('leaves a table its rows, whose amounts and dates end or begin with what counts up by chance', () => {
+  expect(running(['Harbour 74452', '12/06/2021 Pier'], ['Quay 24933', '13/06/2021 Mole'])).toEqual([[], []]);
+  const pages = ['Harbour 12', 'Quay 13'].map((row, index) => {
+    const [first, second] = [page(row, 'x'), page(['Pier 40', 'Mole 7'][index] ?? '', 'x')];
+    const below = second.words.filter(({ y0 }) => y0 < 100).map((word) => ({ ...word, y0: 31, y1: 41 }));
+    return { ...first, words: [...first.words, ...below] };
+  });
+  expect(runningLines(pages).map(({ head }) => head)).toEqual([[], []]);
+});
+
 it('leaves a note its small number, which counts up as well', () => {
   const notes = ['1 Harbour', '2 Quay', '3 Islands'].map((note) => page('x', note));
   const small = notes.map((each) => ({

@@ -67,7 +67,9 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
   return found.map((lines, page) => {
     const returning = lines.flatMap(({ line, readings }) => {
       const [best] = readings.toSorted((a, b) => countOf(b) - countOf(a));
-      return best && countOf(best) >= enough ? [{ ...line, ...best }] : [];
+      if (!best || countOf(best) < enough) return [];
+      const isNumbered = best.number !== undefined && (counts.get(best.keys[0] ?? '') ?? 0) >= enough;
+      return [{ ...line, ...best, isNumbered }];
     });
     const running = withoutTexts(returning, pages[page]?.words ?? []);
     const [head, foot] = [running.filter(({ isHead }) => isHead), running.filter(({ isHead }) => !isHead)];
@@ -81,8 +83,14 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
 const wordsBeside = (lines: readonly Line[], words: readonly Word[]): Word[] =>
   words.filter((word) => !lines.some((line) => line.words.includes(word)));
 
-/** Without those that go on towards the middle of the page, in lines that don't return: they belong to its text. */
-function withoutTexts<T extends EdgeLine & Reading>(lines: readonly T[], words: readonly Word[]): T[] {
+/**
+ * Without those that go on towards the middle of the page, in lines that don't return: they belong to its text, unless they say
+ * the same on other pages but for the number.
+ */
+function withoutTexts<T extends EdgeLine & Reading & { isNumbered: boolean }>(
+  lines: readonly T[],
+  words: readonly Word[],
+): T[] {
   const others = wordsBeside(lines, words);
   const isText = (line: T): boolean =>
     others.some((word) => {
@@ -90,7 +98,7 @@ function withoutTexts<T extends EdgeLine & Reading>(lines: readonly T[], words: 
       const isNext = Math.abs(white) < CLOSE * heightOf(line) && overlapAcross(word, line) > 0;
       return isNext && near(word.size, sizeOf(line.words), 0.1);
     });
-  const left = lines.filter((line) => line.number !== undefined || !isText(line));
+  const left = lines.filter((line) => line.isNumbered || !isText(line));
   return left.length === lines.length ? left : withoutTexts(left, words);
 }
 
@@ -134,7 +142,8 @@ function readingsOf(line: EdgeLine, page: number, pageCount: number): Reading[] 
     const start = value === page + 1 ? '' : ` from ${value - page}`;
     // At its side may stand what the chapter is called, but the small number of a note counts up as well.
     const side = at === 0 ? words[0] : end === text.length ? words.at(-1) : undefined;
-    const isAtSide = !!side && side.size > SMALL * sizeOf(words);
+    // The end of an amount or a date counts up by chance.
+    const isAtSide = !!side && /^\D*\d{1,4}\D*$/.test(side.text) && side.size > SMALL * sizeOf(words);
     const last = digits.find((other) => other.value === pageCount && other.at >= end);
     return {
       keys: [`${place} ${rest}${start}`, ...(isAtSide ? [`${place} number from ${value - page}`] : [])],
