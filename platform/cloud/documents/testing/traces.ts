@@ -47,7 +47,9 @@ function patternOf(text: string): RegExp {
   const forms = READ_FROM_RIGHT.test(text) ? [letters, letters.toReversed()] : [letters];
   const escaped = (letter: string): string => (letter.trim() ? letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&') : '\\s*');
   const gaps = letters.length < DISTINCT ? ['\\u00AD?'] : ['(?:[-\\u00AD]?[\\r\\n]+|\\u00AD)?', '\\s+'];
-  return new RegExp(forms.flatMap((form) => gaps.map((gap) => form.map(escaped).join(gap))).join('|'), 'iu');
+  const written = forms.flatMap((form) => gaps.map((gap) => form.map(escaped).join(gap))).join('|');
+  // A number is none within another: a file made at 13:47:11 doesn't say "4711".
+  return new RegExp(/^\d+$/.test(text) ? `(?<!\\d)(?:${written})(?!\\d)` : written, 'iu');
 }
 
 /** All that two readers find to copy, page by page. */
