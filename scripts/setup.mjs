@@ -59,7 +59,7 @@ export function ensureSystemPackages(packages, optional = []) {
   const problem = install([...new Set(missing.map((entry) => entry.name))]);
   if (!problem) return;
   if (!packages.every(isPresent)) throw new SetupError(problem);
-  console.log(`${problem}\nUntil then the steps that need them say so.\n`);
+  console.log(`${problem}\nUntil then, what needs them says so or does without.\n`);
 }
 
 /**

@@ -32,8 +32,12 @@ export async function findMissedFiles(
     seen.update([], gone);
     // No watch has waited for the folder's quiet period, so the files must stay unchanged for that time as well.
     const { settled, growing, vanished } = await sortBySettling(looks, watchPath, fresh, debounceMs + settleMs);
-    seen.release([...growing, ...vanished]);
-    return { files: settled, unfinished: growing.length > 0 };
+    // Somebody may have run some by hand meanwhile.
+    const [files, run] = [false, true].map((isSeen) =>
+      settled.filter((file) => Boolean(seen.baseline?.has(file)) === isSeen),
+    ) as [string[], string[]];
+    seen.release([...growing, ...vanished, ...run]);
+    return { files, unfinished: growing.length > 0 };
   } catch (error) {
     logger.warn('Watched folder could not be listed', { configId: id, error: redactedMessage(error) });
     seen.release(claimed);

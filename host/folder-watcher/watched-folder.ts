@@ -197,7 +197,9 @@ export class WatchedFolder {
     try {
       const { fresh, gone } = await this.seen.findNew(() => this.#list(), false);
       claimed = fresh;
-      const { settled, growing } = await sortBySettling(looks, watchPath, fresh, settleMs);
+      const { settled: complete, growing } = await sortBySettling(looks, watchPath, fresh, settleMs);
+      // Somebody may have run them by hand meanwhile.
+      const settled = complete.filter((file) => !this.seen.baseline?.has(file));
       if (settled.length > 0 && !this.hasEnded()) await openToRuns(this.watch);
       const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled));
       this.seen.update(taken ? settled : [], gone);

@@ -34,9 +34,10 @@ const isQuestion = (text: string): boolean =>
 
 /** Steps that may have been meant as well. */
 function perhapsAlso({ readings }: Message, draft: Draft): string[] {
-  const names = [...readings].flatMap(([label, chance]) =>
-    label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY ? `“${draft.nameOf(label.slice(4))}”` : [],
-  );
+  const names = [...readings].flatMap(([label, chance]) => {
+    const isPossible = label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY;
+    return isPossible && draft.indexOf(label.slice(4)) === -1 ? `“${draft.nameOf(label.slice(4))}”` : [];
+  });
   return names.length > 0 ? [`If you also want ${names.join(' or ')}, tell me.`] : [];
 }
 
@@ -87,8 +88,13 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     : chanceOfAll(message);
   const isPartly = ALL_ALIKE.some((topic) => (readings.get(topic) ?? 0) > LIKELY);
   const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
-  // "Remove step 2" names it exactly.
-  const isNamed = editor.isByPlace && !asked.change && calls.every(({ name }) => /^(?:remove|move|get)_/.test(name));
+  // "Remove step 2" names it exactly, but "step 1 worked without errors" doesn't.
+  const isNamed =
+    editor.isByPlace &&
+    !asked.change &&
+    calls.every(({ name, step }) =>
+      name === 'remove_step' ? (readings.get(`remove ${step}`) ?? 0) > LIKELY : /^(?:move|get)_/.test(name),
+    );
   const isSettled = settled.length > 0 || (isNamed && !isQuestion(text));
   const isSure = isSettled || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
   notes.push(...perhapsAlso(message, draft));

@@ -43,6 +43,9 @@ it.each([
   ['merge-pdfs', 'run it, or should i check first?'],
   ['merge-pdfs', 'run that past my boss'],
   ['merge-pdfs, ocr-pdf', 'one step at a time, take page 2 out'],
+  [LOCKED, 'step 1 worked without errors'],
+  [LOCKED, 'don’t take step 1 out'],
+  [LOCKED, 'the steps ran, but 1 file is gone'],
 ])('[%s] changes and runs nothing before somebody has agreed: %s', async (before, text) => {
   const rehearsal = new Rehearsal({ before });
   const stood = rehearsal.steps();

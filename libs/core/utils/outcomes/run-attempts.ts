@@ -25,7 +25,7 @@ export const ATTEMPT_MAX_WAIT_MS = 24 * 60 * 60 * 1000;
 export interface RunAttempt {
   readonly status: RunAttemptStatus;
   readonly reason: RunAttemptReasonId;
-  /** Absolute paths of all of them; only rows of earlier versions may lack some. */
+  /** Absolute paths of all of them; old rows that were given up may have lost them. */
   readonly waitingFiles: readonly string[];
   readonly waitingCount: number;
   /** Rows of the data file that the files are to run with, from 0. Absent: all. */

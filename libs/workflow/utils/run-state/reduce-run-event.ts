@@ -119,7 +119,11 @@ const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): 
 
 /** One more file has ended the step under way, in one way or another. */
 const withStepDone = (state: RunnerState): RunnerState =>
-  withProgress(state, { filesDone: state.progress.filesDone + 1, fileShare: 0 });
+  withProgress(state, {
+    filesDone: state.progress.filesDone + 1,
+    // A merge counts no files, and stays where it is when it ends.
+    fileShare: state.progress.filesInStep > 0 ? 0 : state.progress.fileShare,
+  });
 
 const withCard = (state: RunnerState, stepIndex: number, rule: (card: StepRunState) => StepRunState): RunnerState => ({
   ...state,

@@ -8,7 +8,8 @@ const ONE_FILE =
 /** "Under 5 MB" */
 const LIMIT = /\d ?[kmg]b\b/i;
 /** "A single PDF called Hillcrest 9" */
-const CALLED = /\b(?:called|named|(?:en)?titled?|(?:call|name|label) it):? (?:(?:it|to be|is|be) )?['"“‘]?\p{Lu}/u;
+const CALLED =
+  /(?<!\b(?:workflow|folder) )\b(?:called|named|(?:en)?titled?|(?:call|name|label) it):? (?:(?:it|to be|is|be) )?['"“‘]?\p{Lu}/u;
 const PROPERTIES = 'set-pdf-properties';
 
 /** What somebody said that the steps don't do, or not by themselves. */

@@ -13,7 +13,7 @@ export function placesIn(text: string, draft: Draft): boolean {
   const places: number[] = [];
   for (const word of named) {
     const place = placeOf(word.trim());
-    if (place === undefined && word.trim() && places.length > 0) break;
+    if (place === undefined && word.trim()) break;
     if (place !== undefined) places.push(place === -1 ? draft.length - 1 : place);
   }
   const [first] = places;

@@ -132,7 +132,9 @@ class Draft {
       const faults = this.#faults.get(index) ?? [];
       const isElsewhere = (area: Area): boolean =>
         moved.some((word) => holds(area, word)) || dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
-      const areas = boxes.map(around).filter(isElsewhere);
+      // Nothing is plainer than a picture.
+      const isPicture = (area: Area): boolean => faults.filter((fault) => holds(fault, area)).length > 1;
+      const areas = boxes.map(around).filter((area) => !isPicture(area) && isElsewhere(area));
       if (areas.length === 0) continue;
       faults.push(...areas);
       this.#placed.delete(index);

@@ -15,6 +15,8 @@ import { LISTS, halvesOf, spacer, twips } from './word-text';
 
 /** In points: what printers leave free, and the room that other fonts may need, which is less than a line of the next page. */
 const [LEAST_FOOT, SLACK] = [12, 4];
+/** In points: an empty cell has the room of such letters, however large the document's are. */
+const LARGEST_USUAL = 12;
 
 /** The sections flow, and all on the other pages has its own place. */
 export function wordDocument(
@@ -74,7 +76,9 @@ export function wordDocument(
     ];
   });
   // What somebody types into an empty cell looks like the other text, and fits between lines drawn around that.
-  const styles = { default: { document: { run: { size: halvesOf(size - 1), font } } } };
+  const styles = {
+    default: { document: { run: { size: halvesOf(Math.min(size || LARGEST_USUAL, LARGEST_USUAL) - 1), font } } },
+  };
   return Packer.toBuffer(new Document({ sections: written, styles, numbering: { config: LISTS } }));
 }
 

@@ -39,6 +39,8 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
   const hasHead = isLong ? !table.hasHeadOnce : rows.length > 1 && rows.slice(0, 1).every(isHead);
   /** Where the last row ends in Word: one that is lower than its text makes room for it, which those below give back. */
   let end = -Infinity;
+  /** A cell over several rows has a piece in each of them. */
+  let pieces: { cell: Cell; first: number; last: number }[] = [];
   return new WordTable({
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
@@ -56,15 +58,8 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
         .filter((cell) => cell.rows === 1 && turnOf(cell.blocks) === undefined)
         .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
-      // A cell over several rows has a piece in each of them.
-      const pieces = rows
-        .slice(0, index + 1)
-        .flatMap(({ cells }, first) =>
-          cells
-            .filter((cell) => first + cell.rows > index)
-            .map((cell) => ({ cell, first, last: first + cell.rows - 1 })),
-        )
-        .sort((a, b) => a.cell.column - b.cell.column);
+      const own = row.cells.map((cell) => ({ cell, first: index, last: index + cell.rows - 1 }));
+      pieces = [...pieces.filter(({ last }) => last >= index), ...own].sort((a, b) => a.cell.column - b.cell.column);
       const children = pieces.map(({ cell, first, last }, place) => {
         const [left, right] = [sides[cell.column] ?? x0, sides[cell.column + cell.columns] ?? x1];
         const area = { x0: left, x1: right, y0, y1: ((index === first && rows[last]) || row).y1 };

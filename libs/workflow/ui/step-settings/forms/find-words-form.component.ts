@@ -59,7 +59,7 @@ export class FindWordsFormComponent {
     if (lines.length < 2) return;
     event.preventDefault();
     for (const line of lines) {
-      this.input().nativeElement.value += line;
+      this.input().nativeElement.setRangeText(line);
       this.commit();
     }
   }
