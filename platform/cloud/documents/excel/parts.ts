@@ -29,12 +29,21 @@ export interface Part extends Pick<Area, 'y0' | 'y1'> {
 
 /** Makes rows of what a page shows: only the cells of a table stay beside each other, all else stands below each other. */
 export class PartMaker {
+  /** What a cell holds is asked for at each level of the tables around it. */
+  readonly #known = new WeakMap<readonly Block[], Part[]>();
+
   constructor(
     private readonly notation: Notation,
     private readonly pictures: ReadonlyMap<Figure, FigurePicture>,
   ) {}
 
   of(blocks: readonly Block[]): Part[] {
+    const parts = this.#known.get(blocks) ?? this.#partsOf(blocks);
+    this.#known.set(blocks, parts);
+    return parts;
+  }
+
+  #partsOf(blocks: readonly Block[]): Part[] {
     const shown = blocks.filter(({ kind }) => kind !== 'line');
     const isEntry = (block: Block): block is Paragraph =>
       block.kind === 'paragraph' && (isParted(block) || block.lines.every(this.#isAmount));

@@ -73,6 +73,11 @@ it('keeps a word in its line whose low quote is a lowered high one', async () =>
   expect(await wordsIn(`${quote}${text(100, 88, 'ein Text')}`)).toBe('Ob „Dies ist ein Text');
 });
 
+it('keeps a closing quote that stands before the raised number of a note', async () => {
+  const quote = 'BT /F 12 Tf 118 100 Td (\\272) Tj /F 7 Tf 5 Ts (5) Tj 0 Ts ET ';
+  expect(await wordsIn(`${text(100, 100, 'said')}${quote}`)).toBe('said ” 5');
+});
+
 it('keeps figures together in fonts whose letters have no room beside them', async () => {
   const drawn = (x0: number, width: number) => `600 0 ${x0} -700 ${x0 + width} 0 d1 ${x0} -700 ${width} 700 re f`;
   const letters = { nine: drawn(20, 560), one: drawn(150, 250), comma: drawn(20, 210) };

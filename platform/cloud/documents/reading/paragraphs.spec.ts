@@ -22,6 +22,7 @@ const HEADING = [...lines(['Price list'], [100, 60], 25), ...lines(['October 203
 const ADDRESS = ['Harbour Office', 'c/o The Survey', '12, Quay Road', '4321 Eastport', 'Norland', '+32 2 123 45 67'];
 const TEXT = ['The survey of the', 'harbour was nearly', 'finished when all', 'that is due for the', 'year was paid.'];
 const DASH = ['The survey of the harbour', '– nearly finished and was', 'when everything had a due', 'date next year.'];
+const INTRO = TEXT.slice(0, 4);
 const TWO = [...lines(TEXT.slice(0, 3), [50, 100]), ...lines(['Quay Road was next,', 'to be done in May.'], [50, 140])];
 const QUESTION = [...lines(['So how were you involved'], [50, 100]), ...lines(['with the harbour?'], [70, 112])];
 
@@ -30,6 +31,11 @@ it.each([
   ['the lines of an address', lines(ADDRESS, [50, 100]), ADDRESS],
   ['a narrow text', lines(TEXT, [50, 100]), [TEXT.join('\n')]],
   ['a text with a dash at the head of a line', lines(DASH, [50, 100]), [DASH.join('\n')]],
+  [
+    'an entry below a full line without a stop',
+    lines([...INTRO, '◦ Quay Road'], [50, 100]),
+    [INTRO.join('\n'), '◦ Quay Road'],
+  ],
   ['two texts with white between them', TWO, [TEXT.slice(0, 3).join('\n'), 'Quay Road was next,\nto be done in May.']],
   ['a question that hangs', QUESTION, ['So how were you involved\nwith the harbour?']],
 ])('parts %s where it was parted', (_, words, texts) => {

@@ -112,7 +112,7 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
     (line, last, paragraph) =>
       (isRest(line, last) || (isFull(last, line, right) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) &&
       !isElsewhere(line, paragraph, block[block.indexOf(line) + 1], isRest(line, last)) &&
-      !(isEntry(line) && (endsSentence(last) || isSibling(line, paragraph[0]))) &&
+      !(isEntry(line) && (isSign(line) || endsSentence(last) || isSibling(line, paragraph[0]))) &&
       !hasBullet(line) &&
       !hasTab(last, line),
   );
@@ -172,6 +172,9 @@ function isElsewhere(
 /** Whether a line begins an entry of a list. */
 const isEntry = ({ words }: TextLine): boolean =>
   (words.length > 1 && isMark(words[0])) || /^(?:\d{1,2}|[一二三四五六七八九十]{1,3})、/u.test(words[0]?.text ?? '');
+
+/** A dash may belong to a sentence, other bullets don't. */
+const isSign = ({ words: [word] }: TextLine): boolean => isBullet(word) && !/^[−–-]$/.test(word?.text ?? '');
 
 /** Whether it begins where another entry did; the rest of a sentence stands further to the right. */
 const isSibling = (line: TextLine, first: TextLine | undefined): boolean =>

@@ -206,9 +206,12 @@ const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
     looksLike({ ...word.font, family: font.family, stretch: font.stretch }, font)) &&
   near(word.size, size, word.size * MAX_CHANGE);
 
-/** Fonts without a “„” have lowered “”” instead, which says nothing of where the word stands. */
+/** Fonts without a “„” have lowered “”” instead, which says nothing of where the word stands; a smaller letter is a note's. */
 const isLowQuote = ({ text, base = 0, size, x1 }: Word, letter: Letter): boolean =>
-  text === '”' && near(base - (letter.base ?? base), LOWERED * size, size / 4) && near(letter.x0, x1, REACH * size);
+  text === '”' &&
+  near(letter.size, size, size * MAX_CHANGE) &&
+  near(base - (letter.base ?? base), LOWERED * size, size / 4) &&
+  near(letter.x0, x1, REACH * size);
 
 /** Whether two letters are further apart than by a blank, or on different lines. */
 const isApart = (a: Area, b: Area): boolean =>

@@ -16,6 +16,8 @@ it.for([
   ['a dash is one, however doubtful', { doubtful: 1, text: '—' }, 'Anew'],
   ['a fraction can’t be read', { text: '1641', last: 38 }, 'Hidden'],
   ['the number of a note can’t be read', { text: 'end.?' }, 'Hidden'],
+  ['the number behind “No.” is none of a note', { text: 'No.5' }, 'Anew'],
+  ['the number behind “Art.” is none of a note', { text: 'Art.5' }, 'Anew'],
   ['a line below a text is no form', { lines: [boxAt(100, 300, 900, 3)] }, 'Anew'],
   ['boxes are one', { lines: [0, 1, 2, 3, 4].map((at) => boxAt(200 * at + 100, 100, 3, 600)) }, 'Hidden'],
   ['a text on a coloured ground stays a picture', { ground: boxAt(200, 200, 700, 400) }, 'Hidden'],

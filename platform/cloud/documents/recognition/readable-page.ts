@@ -14,8 +14,8 @@ const [LEAST, LEAST_SURE] = [0.93, 0.82];
 const WORDS_FOR_DOUBT = 250;
 /** Nobody takes it for anything else, however sure Tesseract is. */
 const DASH = /^:?[-–—]$/;
-/** The small number of a note behind a sentence is read as any sign. */
-const NOTED = /\p{L}[’”)]*[.,;][’”)]*[\d!?°]+$/u;
+/** The small number of a note behind a sentence is read as any sign; that in “No.5” or “Art.5” is none. */
+const NOTED = /\p{Ll}{3}[’”)]*[.,;][’”)]*[\d!?°]+$/u;
 /** By how much of its height the figures of a number stand higher or lower, at most. */
 const HANGING = 0.2;
 /** In percent: how sure Tesseract has to be of a word without figures that somebody will read anyway. */
