@@ -58,6 +58,12 @@ it.each([
     part('Chair | 1 | 2 | 3 | 4'),
     '0 1+ 3+, 0 1 2 3 4',
   ],
+  [
+    'not what has an empty column behind the last one',
+    part('Chair | 4 | 12', 'Desk | 1 | 40'),
+    part('52@200 | @300'),
+    undefined,
+  ],
   ['not a table with a head of its own', part('Chair | 12'), part('PLACE | WEIGHT', 'Hall | 7'), undefined],
   ['not what stands in other places', part('Chair | 4 | 12'), part('Lamp@60 | 7@160'), undefined],
 ])('joins what belongs to one table: %s', (_, above, below, expected) => {

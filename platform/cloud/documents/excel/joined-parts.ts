@@ -76,7 +76,7 @@ function inColumnsOf(table: Part, part: Part, isHead = false): Part['rows'] | un
     const own = areas.findIndex((area) => 2 * overlapAcross(area, text) > widthOf(text));
     const [first, last] = isHead ? [Math.min(a, b), Math.max(a, b)] : [own, own];
     const isEmpty = text.x1 < text.x0;
-    if (!isEmpty && last < next) return undefined;
+    if (next >= areas.length || (!isEmpty && last < next)) return undefined;
     starts.push(isEmpty ? next : Math.max(next, first));
   }
   const inPlace = (cell: SheetCell): SheetCell => {

@@ -1,7 +1,7 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
-import { textOf as labelOf, turnOf, wordsIn } from '../reading/blocks';
+import { figuresIn, textOf as labelOf, turnOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Figure } from '../reading/blocks';
 import { SCRIPTS } from '../reading/lines';
 import { runningText, styledRuns } from '../reading/paragraphs';
@@ -47,9 +47,9 @@ export function sheetCell(
   pictures: ReadonlyMap<Figure, FigurePicture>,
   place: Partial<Pick<Cell, 'column' | 'columns' | 'rows' | 'strokes' | 'ground'>> = {},
 ): SheetCell {
-  const shown = blocks.flatMap((block) => {
-    const picture = block.kind === 'figure' ? pictures.get(block) : undefined;
-    return picture ? [{ picture, text: labelOf([block]) }] : [];
+  const shown = figuresIn(blocks).flatMap((figure) => {
+    const picture = pictures.get(figure);
+    return picture ? [{ picture, text: labelOf([figure]) }] : [];
   });
   // Of a text that runs up, the first line stands at the left.
   const turn = Math.sin(turnOf(blocks) ?? 0);

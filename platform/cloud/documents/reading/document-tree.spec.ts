@@ -259,3 +259,25 @@ it('keeps a large letter apart that begins a chapter, and the lines beside it in
   const { blocks } = await read({ texts });
   expect(textOf(blocks).replace(/\s+/g, ' ')).toBe(texts.map(([, , text]) => text).join(' '));
 });
+
+it('keeps a row without figures that opens a page, also where the page before has the same one', async () => {
+  const week = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'].map((day) => [
+    day,
+    day === 'Sunday' ? 'closed' : '9 to 17',
+  ]);
+  const head = ['Day', 'Open'];
+  const first = [head, ...week.slice(1), ...week, ...week, ...week, ...week, ...week];
+  const page = (rows: string[][]): Drawn => ({
+    texts: textRows([55, 255], 72, rows),
+    lines: grid([50, 250, 400], 60, rows.length),
+  });
+  const rowsOver = async (...drawn: Drawn[]): Promise<string[][]> => {
+    const document = PdfDocument.open(await drawnDocument(drawn));
+    const contents = drawn.map((_, index) => document.page(index, readPage));
+    document.close();
+    const [table] = documentTree(contents).pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks));
+    return table?.kind === 'table' ? table.rows.map(({ cells }) => cells.map(({ blocks }) => textOf(blocks))) : [];
+  };
+  expect(await rowsOver(page(first), page([...week, ...week]))).toEqual([...first, ...week, ...week]);
+  expect(await rowsOver(page(first), page([head, ...week]))).toEqual([...first, ...week]);
+});

@@ -81,12 +81,12 @@ function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
     wordsIn(cells.flatMap(({ blocks }) => blocks)).every(({ font }) => font.bold);
   const isHead = (row: Row): boolean => !/\d/.test(contentOf(row)) || isBold(row);
   // Other rows may stand above it: it names all columns, and figures follow.
-  const start = before.findIndex(
+  const names = before.findIndex(
     (row, index) =>
       row.cells.every(({ blocks }) => /^\D+$/.test(joinWords(wordsIn(blocks)))) &&
-      /\d/.test(contentOf(before[index + 1])) &&
-      contentOf(row) === contentOf(rows[0]),
+      /\d/.test(contentOf(before[index + 1])),
   );
+  const start = contentOf(before[names]) === contentOf(rows[0]) ? names : 0;
   const first = rows.findIndex(
     (row, index) => !isHead(row) || contentOf(row) !== contentOf(before[Math.max(0, start) + index]),
   );

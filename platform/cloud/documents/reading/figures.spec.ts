@@ -84,3 +84,15 @@ it('takes bars beside an axis for a chart, whose numbers fall by even steps, but
   expect(chartsBeside(['1', '2', '3', '4', '5', '6'])).toEqual([]);
   expect(chartsBeside(['100', '80', '50', '40', '20', '0'])).toEqual([]);
 });
+
+it('takes no table for a chart whose years fall by even steps, however many lines part its rows', () => {
+  const texts = ['2023', '2022', '2021', '2020', '2019'].flatMap((year, row) =>
+    [year, `${row * 7 + 12}`].map((text, column): Word => {
+      const [x0, y0] = [55 + column * 100, 103 + row * 16];
+      return { text, x0, x1: x0 + 20, y0, y1: y0 + 10, size: 10, order: 2 * row + column, font };
+    }),
+  );
+  const across = Array.from({ length: 6 }, (_, row) => rule(50, 250, 100 + row * 16));
+  const page = { across, down: [], drawings: [], grounds: [], words: texts, turned: [] };
+  expect(chartsIn(page as Partial<PageContent> as PageContent)).toEqual([]);
+});

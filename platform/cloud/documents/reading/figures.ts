@@ -55,9 +55,13 @@ const valueOf = ({ text }: Word): number => Number(text.replace(/[,%]/g, ''));
 function chartBeside(axis: Area, { across, down, drawings, grounds, words }: PageContent): Area[] {
   const shapes = [...drawings, ...grounds, ...across.map(levelArea), ...down.map(uprightArea)];
   const beside = shapes.filter(({ y0, y1 }) => y0 > axis.y0 - 1 && y1 < axis.y1 + 1);
+  // Only lines and the grounds of texts stand beside the years of a table.
+  const isDrawn = [...drawings, ...grounds].some(
+    (shape) => beside.includes(shape) && !words.some((word) => holds(shape, word)),
+  );
   const chart = around([axis, ...beside]);
   const own = words.filter((word) => holds(chart, word) && /\p{L}{2}/u.test(word.text));
-  return beside.length > FIGURES.leastParts && own.length < FIGURES.longestLegend ? [chart] : [];
+  return isDrawn && beside.length > FIGURES.leastParts && own.length < FIGURES.longestLegend ? [chart] : [];
 }
 
 /** The bars of a chart are of one width, and of as many lengths as there are values. */

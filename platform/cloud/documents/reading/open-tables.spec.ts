@@ -140,9 +140,9 @@ it('keeps a table whole whose centred texts line up nowhere', () => {
 });
 
 it('gives the name of a group a row of its own, also where the first of them stands closer to it', () => {
-  const groups = [['Apache', 'Pima'], ['Yuma'], ['Gila', 'La Paz', 'Mohave'], ['Navajo']];
+  const groups = [['Ambrel', 'Pell'], ['Yarl'], ['Gorn', 'Le Pol', 'Mirvel'], ['Norbit']];
   const rows = groups.flatMap((names, group) => [
-    [`Congressional District ${group + 1}`, ...Array<string>(7).fill('')],
+    [`Harbour Light District ${group + 1}`, ...Array<string>(7).fill('')],
     ...[...names, 'Total:'].map((name, row) => [name, ...Array.from({ length: 7 }, (_, at) => `${row + 3}${at}4`)]),
   ]);
   let y = 100;
