@@ -86,7 +86,7 @@ it('builds, runs, explains and mends what somebody describes by keyboard alone',
   await press(chat.getByRole('button', { name: 'Not now' }));
 
   await press(link('History'));
-  await press(button('Open run of Letters: flatten and compress'));
+  await press(button('Open run of Flatten and compress'));
   await press(button('Ask Ostrel Assistant to help fix this'));
   await chat.getByText('Add Unprotect PDF before step 1').waitFor();
   await press(button('Add it'));
