@@ -10,6 +10,7 @@ import {
 } from './analytics';
 import { AuthManager } from './auth';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
+import { Drives } from './drives';
 import { FolderLooks } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
 import { IpcHandler } from './ipc-handler';
@@ -31,6 +32,7 @@ export class OrvendApp {
   readonly #secrets: SecretStore;
   readonly #settings: SettingsStore;
   readonly #looks = new FolderLooks();
+  readonly #drives: Drives;
   readonly #guard: PathGuard;
   readonly #auth: AuthManager;
   readonly #api: ApiProxy;
@@ -52,6 +54,7 @@ export class OrvendApp {
     const dataFolder = desktop.dataDir();
     this.#secrets = new SecretStore(dataFolder, desktop.secrets);
     this.#settings = new SettingsStore(dataFolder, desktop.secrets);
+    this.#drives = new Drives(dataFolder, this.#looks);
     this.#guard = new PathGuard(this.#settings, dataFolder, this.#looks);
     this.#auth = new AuthManager(this.#secrets, this.#settings, {
       openExternal: (address) => openExternalSafely(desktop, address),
@@ -61,7 +64,7 @@ export class OrvendApp {
       new OstrelProvider(desktop.appVersion, this.#auth, { allowOverrides: !desktop.packaged }),
     );
     this.#windows = new WindowManager(desktop, codeFolder, { platform });
-    this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard, this.#looks);
+    this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard, this.#drives.looks);
     this.#tray = new TrayManager(desktop, this.#windows, this.#watcher, codeFolder, platform);
     this.#engine = new LocalPdfEngine(this.#guard);
     this.#ipc = new IpcHandler(
@@ -71,7 +74,7 @@ export class OrvendApp {
       this.#llm,
       this.#windows,
       this.#guard,
-      this.#looks,
+      this.#drives,
       this.#watcher,
       this.#engine,
       desktop,

@@ -28,12 +28,12 @@ export async function scanFolder(looks: Looks, folder: string): Promise<FolderSc
 }
 
 /** Follows links; false when the drive doesn't answer. */
-export const isFolder = (looks: Looks, path: string): Promise<boolean> => isKind(looks, path, 'folder');
+export const isFolder = (looks: Pick<Looks, 'entry'>, path: string): Promise<boolean> => isKind(looks, path, 'folder');
 
 /** Whether the path is a regular file; follows links. */
-export const isFile = (looks: Looks, path: string): Promise<boolean> => isKind(looks, path, 'file');
+export const isFile = (looks: Pick<Looks, 'entry'>, path: string): Promise<boolean> => isKind(looks, path, 'file');
 
-const isKind = (looks: Looks, path: string, kind: Entry['kind']): Promise<boolean> =>
+const isKind = (looks: Pick<Looks, 'entry'>, path: string, kind: Entry['kind']): Promise<boolean> =>
   looks.entry(path).then(
     (found) => found?.kind === kind,
     () => false,

@@ -8,6 +8,7 @@ import { IpcHandler } from './ipc-handler';
 import { logger } from './logger';
 import { AnalyticsEventName, analytics } from './analytics';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
+import { Drives } from './drives';
 import { looksFromHere } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
 import { LocalEngineError, LocalPdfEngine } from './local-engine';
@@ -37,7 +38,18 @@ async function startServices(shell: FakeDesktop, folder: string) {
   const windows = new WindowManager(shell, '/app/dist/host', { platform: 'linux' });
   const watcher = new FolderWatcherService(settings, windows, guard, looksFromHere);
   const engine = new LocalPdfEngine(guard);
-  const ipc = new IpcHandler(settings, api, auth, llm, windows, guard, looksFromHere, watcher, engine, shell);
+  const ipc = new IpcHandler(
+    settings,
+    api,
+    auth,
+    llm,
+    windows,
+    guard,
+    new Drives(folder, looksFromHere),
+    watcher,
+    engine,
+    shell,
+  );
   ipc.registerHandlers();
   return { settings, guard, auth, api, llm, windows, engine, ipc };
 }

@@ -2,7 +2,7 @@ import type { BridgePushes, MessageKind, PushKind, RequestKind } from '@orvend/b
 import type { AppWindow, Desktop } from '@orvend/platform-desktop';
 import type { AuthManager } from './auth';
 import type { ApiProxy, LlmClient } from './cloud';
-import type { Looks } from './folder-looks';
+import type { Drives } from './drives';
 import type { FolderWatcherService } from './folder-watcher';
 import type { LocalPdfEngine } from './local-engine';
 import type { PathGuard } from './path-guard';
@@ -38,7 +38,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     private readonly llm: LlmClient,
     private readonly windows: WindowManager,
     private readonly guard: PathGuard,
-    private readonly looks: Looks,
+    private readonly drives: Drives,
     private readonly watcher: FolderWatcherService,
     private readonly engine: LocalPdfEngine,
     private readonly desktop: Desktop,
@@ -60,9 +60,9 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     // Subscribes to sign-in changes before the other services do, so that the page learns of each change first.
     registerAuthHandlers(this, this.auth, this.api, push);
     registerLlmHandlers(this, this.llm);
-    registerDialogHandlers(this, this.desktop, this.guard);
-    registerPathHandlers(this, this.guard, this.looks, dataFolder);
-    registerShellHandlers(this, this.desktop, this.guard, this.looks);
+    registerDialogHandlers(this, this.desktop, this.guard, this.drives);
+    registerPathHandlers(this, this.guard, this.drives.looks, dataFolder);
+    registerShellHandlers(this, this.desktop, this.guard, this.drives.looks);
     registerLogHandlers(this, dataFolder, this.windows.pageFolder);
     registerAnalyticsHandlers(this, (stepIndex) => {
       this.#lastOnboardingStepIndex = stepIndex;

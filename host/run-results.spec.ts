@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, s
 import type { RunResult } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { useRunFixture } from '../libs/workflow/utils/runner/testing/run-fixture';
+import { Drives } from './drives';
 import { errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
 import { RunResults } from './run-results';
@@ -172,8 +173,8 @@ describe('the results folder', () => {
 
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {
     let isMounted = true;
-    const diskOf = (folder: string) => Promise.resolve(isMounted && folder === at('out') ? 1 : 2);
-    results = new RunResults(at('data'), guard, looksFromHere, diskOf);
+    const disk = (folder: string) => Promise.resolve({ folder, start: isMounted ? at('out') : '/' });
+    results = new RunResults(at('data'), guard, new Drives(at('data'), { ...looksFromHere, disk }).looks);
     await save('a.pdf');
     isMounted = false;
     await expect(save('b.pdf')).rejects.toThrow('no longer there');

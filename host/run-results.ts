@@ -1,11 +1,12 @@
 import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
-import { readFile, readdir, rm, stat, unlink } from 'node:fs/promises';
+import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, errorCode } from './error-message';
 import { inTime } from './folder-looks';
 import type { Looks } from './folder-looks';
+import { isFolder } from './folder-scan';
 import { withEntry } from './held-files';
 import { logger } from './logger';
 import { isWithin } from './path-guard';
@@ -62,14 +63,11 @@ export class RunResults {
   readonly #moving = new Map<string, Set<Promise<void>>>();
   /** Runs whose page is gone. They may save nothing more, since `documentsDone` has already answered their results. */
   readonly #cutOff = new Set<string>();
-  /** On which disk each run's results folder was at first. */
-  readonly #disks = new Map<string, number>();
 
   constructor(
     dataFolder: string,
     private readonly guard: Pick<PathGuard, 'allows' | 'allowsEntry' | 'covers'>,
     private readonly looks: Pick<Looks, 'entry'>,
-    private readonly diskOf = diskOfFolder,
   ) {
     this.#notes = join(dataFolder, 'run-results');
     this.#leftBehind = readdir(this.#notes).catch(() => []);
@@ -97,7 +95,7 @@ export class RunResults {
   async save(result: RunResult, source: string, size: number, target: string): Promise<void> {
     const { runId, resultsFolder } = result;
     if (!isWithin(dirname(target), resultsFolder)) throw new Error('The result lies outside its folder');
-    if (!(await this.#isThere(runId, resultsFolder))) throw folderMissing();
+    if (!(await isFolder(this.looks, resultsFolder))) throw folderMissing();
     if (this.#cutOff.has(runId)) throw new Error('The run was cut off');
     const moving = this.#moving.get(runId) ?? new Set();
     this.#moving.set(runId, moving);
@@ -107,7 +105,7 @@ export class RunResults {
       await move;
     } catch (error) {
       const mayBeGone = ['ENOENT', 'name-refused'].includes(errorCode(error) ?? '');
-      throw mayBeGone && !(await this.#isThere(runId, resultsFolder)) ? folderMissing() : error;
+      throw mayBeGone && !(await isFolder(this.looks, resultsFolder)) ? folderMissing() : error;
     } finally {
       moving.delete(move);
     }
@@ -124,7 +122,6 @@ export class RunResults {
   async forget(runId: string): Promise<void> {
     this.#close(runId);
     this.#moving.delete(runId);
-    this.#disks.delete(runId);
     await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
   }
 
@@ -164,15 +161,6 @@ export class RunResults {
     const open = this.#files.get(runId);
     this.#files.delete(runId);
     if (open) closeSync(open.file);
-  }
-
-  /** Whether the results folder is there. An unplugged drive may leave an empty folder of that name on another disk. */
-  async #isThere(runId: string, folder: string): Promise<boolean> {
-    const disk = await this.diskOf(folder);
-    if (disk === undefined) return false;
-    const first = this.#disks.get(runId) ?? disk;
-    this.#disks.set(runId, first);
-    return disk === first || (await this.diskOf(dirname(folder))) !== disk;
   }
 
   async #documentsOf(runId: string): Promise<ResultSource[]> {
@@ -218,13 +206,6 @@ export class RunResults {
 
 const folderMissing = (): RequestError =>
   new RequestError('results-folder-missing', 'The results folder is no longer there');
-
-/** Undefined without such a folder. Asks the disk directly, since the path guard has just looked at the same drive. */
-const diskOfFolder = (folder: string): Promise<number | undefined> =>
-  stat(folder).then(
-    (found) => (found.isDirectory() ? found.dev : undefined),
-    () => undefined,
-  );
 
 /** The last note about each result, in sets. Lines that were cut off are ignored. */
 function setsIn(text: string): Iterable<ResultSet> {

@@ -3,6 +3,7 @@ import type { ChildProcess } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import * as z from 'zod';
 import { logger } from '../logger';
+import type { DiskPlace } from './disk';
 import { looksFromHere } from './looks';
 import type { Entry, FileCounts, Looks } from './looks';
 import { ALIVE_EVERY_MS, THREADS } from './messages';
@@ -21,10 +22,10 @@ const PLACE = z.object({ own: z.string(), target: z.string(), isLedByOthers: z.b
 const ENTRY = z.object({
   kind: z.enum(['file', 'folder', 'other']),
   size: z.number(),
-  disk: z.number(),
   identity: z.string(),
   changedMs: z.number(),
 });
+const DISK = z.object({ folder: z.string(), start: z.string() });
 const COUNTS = z.object({ supported: z.number(), unsupported: z.number() });
 const ANSWER = z.object({
   id: z.number(),
@@ -69,6 +70,7 @@ export class FolderLooks implements Looks {
       : this.#ask(PLACE, 'place', path);
   entry = async (path: string): Promise<Entry | null> =>
     isNear(path) ? entryAt(path) : this.#ask(ENTRY.nullable(), 'entry', path);
+  disk = (folder: string): Promise<DiskPlace> => this.#ask(DISK, 'disk', folder);
   documents = (folder: string): Promise<string[]> => this.#askForList('documents', folder);
   countFiles = (folder: string): Promise<FileCounts> => this.#ask(COUNTS, 'countFiles', folder);
   tree = (folder: string): Promise<string[]> =>

@@ -1,4 +1,6 @@
 import type { Stats } from 'node:fs';
+import { diskOf } from './disk';
+import type { DiskPlace } from './disk';
 import { canList, canRead, listDocuments, listTree, readFileStates, statsOf } from './listing';
 import { listPausedFiles } from './paused-files';
 import { placeOf } from './place';
@@ -8,7 +10,6 @@ import type { Place } from './place';
 export interface Entry {
   kind: 'file' | 'folder' | 'other';
   size: number;
-  disk: number;
   /** Differs when the folder was replaced by another one of the same name. */
   identity: string;
   changedMs: number;
@@ -27,6 +28,8 @@ export interface Looks {
   /** `place` and `entry` fail only for a drive that doesn't answer. */
   place(path: string): Promise<Place>;
   entry(path: string): Promise<Entry | null>;
+  /** Fails for a missing folder. */
+  disk(folder: string): Promise<DiskPlace>;
   /** Full paths of the files that a run would take. */
   documents(folder: string): Promise<string[]>;
   countFiles(folder: string): Promise<FileCounts>;
@@ -46,6 +49,7 @@ export const looksFromHere: Looks = {
     const found = await statsOf(path);
     return found ? entryOf(found) : null;
   },
+  disk: diskOf,
   documents: async (folder) => (await listDocuments(folder)).supported,
   countFiles: async (folder) => {
     const { supported, unsupported } = await listDocuments(folder);
@@ -61,5 +65,5 @@ export const looksFromHere: Looks = {
 export function entryOf(found: Stats): Entry {
   const { dev, ino, size, mtimeMs } = found;
   const kind = found.isFile() ? 'file' : found.isDirectory() ? 'folder' : 'other';
-  return { kind, size, disk: dev, identity: `${dev}:${ino}`, changedMs: mtimeMs };
+  return { kind, size, identity: `${dev}:${ino}`, changedMs: mtimeMs };
 }

@@ -247,7 +247,7 @@ export class FolderWatcherService {
     const seen = this.#list.seenBy(watch);
     if (seen.wasListed) return;
     try {
-      await seen.begin(() => seen.list(this.looks, watch.watchPath));
+      await seen.begin(() => this.looks.documents(watch.watchPath));
     } catch (error) {
       const data = { configId: watch.id, error: redactedMessage(error) };
       logger.debug('The folder of a paused watch is out of reach', data);

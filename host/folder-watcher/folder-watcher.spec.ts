@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RequestKind, WatchCatchupItem, WatchTriggeredEvent } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Drives } from '../drives';
 import { looksFromHere } from '../folder-looks';
 import type { Looks } from '../folder-looks';
 import { PathGuard } from '../path-guard';
@@ -335,21 +336,18 @@ describe('a watched folder', () => {
 
   it('offers nothing again after its drive was missing, though the empty folder that holds the drive was there', async () => {
     let isPlugged = true;
-    const drive: Looks = {
+    const plain: Looks = {
       ...looksFromHere,
       documents: (folder) => (isPlugged ? looksFromHere.documents(folder) : Promise.resolve([])),
-      entry: async (path) => {
-        const found = await looksFromHere.entry(path);
-        return found && isPlugged && path === at('in') ? { ...found, disk: -1, identity: 'drive' } : found;
-      },
+      disk: (folder) => Promise.resolve({ folder, start: isPlugged ? at('in') : '/' }),
     };
     put('old.pdf');
     await settings.set('watchFolders', [record()]);
-    await launch(times.answerMs, drive);
+    await launch(times.answerMs, new Drives(at('data'), plain).looks);
     await eventually(() => expect(seen()).toEqual(['old.pdf']));
     isPlugged = false;
     await eventually(() => expect(watcher.isActive('w1')).toBe(false));
-    await launch(times.answerMs, drive);
+    await launch(times.answerMs, new Drives(at('data'), plain).looks);
     expect(await watcher.collectMissedFiles()).toEqual([]);
     await wait(SOON_MS);
     isPlugged = true;

@@ -27,7 +27,7 @@ export async function findMissedFiles(
   let claimed: string[] = [];
   try {
     if (await inTime(isSameFolder(looks, watchPath, destPath), PATIENCE_MS)) return { files: [], unfinished: false };
-    const { fresh, gone } = await seen.findNew(() => inTime(seen.list(looks, watchPath), PATIENCE_MS), true);
+    const { fresh, gone } = await seen.findNew(() => inTime(looks.documents(watchPath), PATIENCE_MS), true);
     claimed = fresh;
     seen.update([], gone);
     // No watch has waited for the folder's quiet period, so the files must stay unchanged for that time as well.

@@ -1,5 +1,3 @@
-import { dirname } from 'node:path';
-import type { Looks } from '../folder-looks';
 import { inSlices } from '../in-slices';
 
 /** How a listing of the folder differs from its baseline. */
@@ -26,9 +24,7 @@ export class SeenFiles {
   /** `save` writes the whole settings file, so it is called only for a change. */
   constructor(
     stored: readonly string[] | null,
-    /** Whether the folder was the place of a drive of its own, such as one in the network. */
-    private isDrive: boolean,
-    private readonly save: (baseline: ReadonlySet<string>, isDrive: boolean) => void,
+    private readonly save: (baseline: ReadonlySet<string>) => void,
   ) {
     this.#stored = stored;
   }
@@ -42,18 +38,6 @@ export class SeenFiles {
     if (this.#stored) this.#baseline = new Set(this.#stored);
     this.#stored = null;
     return this.#baseline;
-  }
-
-  /** Lists the folder. Fails while its drive is missing: the empty folder that is left there says nothing of the files. */
-  async list(looks: Pick<Looks, 'documents' | 'entry'>, folder: string): Promise<string[]> {
-    const files = await looks.documents(folder);
-    const isDrive = await holdsDrive(looks, folder);
-    if (this.isDrive && !isDrive && files.length === 0) throw new Error('The drive of the folder is missing');
-    if (this.isDrive !== isDrive) {
-      this.isDrive = isDrive;
-      if (this.baseline) this.save(this.baseline, isDrive);
-    }
-    return files;
   }
 
   /** Makes the files of a folder its first baseline, unless another listing was faster. */
@@ -115,11 +99,6 @@ export class SeenFiles {
     for (const file of gone) baseline.delete(file);
     for (const file of added) baseline.add(file);
     this.#baseline = baseline;
-    this.save(baseline, this.isDrive);
+    this.save(baseline);
   }
-}
-
-async function holdsDrive(looks: Pick<Looks, 'entry'>, folder: string): Promise<boolean> {
-  const [own, around] = await Promise.all([folder, dirname(folder)].map((path) => looks.entry(path)));
-  return own?.disk !== around?.disk;
 }

@@ -9,7 +9,6 @@ import { readWatch } from './watch-records';
 /** Reads the seen files of a stored watch. There can be very many, so each gets only a quick check. */
 const SEEN = z.object({
   seenFiles: z.array(z.unknown()).transform((files) => files.filter(isText)),
-  seenOnDrive: z.boolean().catch(false),
 });
 
 /** Where the settings store keeps the watches. */
@@ -59,11 +58,11 @@ export class WatchList {
       const other = readWatch(entry);
       return other?.id === watch.id && folderOf(other) === folder;
     });
-    const { seenFiles = null, seenOnDrive = false } = SEEN.safeParse(stored).data ?? {};
-    const files = new SeenFiles(seenFiles, seenOnDrive, (baseline, isDrive) => {
+    const { seenFiles = null } = SEEN.safeParse(stored).data ?? {};
+    const files = new SeenFiles(seenFiles, (baseline) => {
       // The watch has got another folder since, so these files aren't stored.
       if (this.#seen.get(watch.id)?.files !== files) return;
-      this.#change(watch.id, { seenFiles: [...baseline], seenOnDrive: isDrive }).catch((error: unknown) => {
+      this.#change(watch.id, { seenFiles: [...baseline] }).catch((error: unknown) => {
         // The files are still known in memory, and the next save writes them.
         logger.error('Failed to save the files seen by a watch', {
           configId: watch.id,

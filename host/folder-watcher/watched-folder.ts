@@ -178,7 +178,7 @@ export class WatchedFolder {
   async #list(): Promise<string[]> {
     const { looks } = this.tools;
     const state = await looks.entry(this.watch.watchPath);
-    const files = await this.seen.list(looks, this.watch.watchPath);
+    const files = await looks.documents(this.watch.watchPath);
     this.#identity = state?.identity ?? this.#identity;
     this.#changedMs = state?.changedMs ?? 0;
     return files;

@@ -44,6 +44,7 @@ export function registerDialogHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'pickFiles' | 'pickFolder' | 'pickSaveTarget'>,
   guard: { grantFile(...paths: string[]): Promise<void>; grantDir(path: string): Promise<void> },
+  drives: { accept(folder: string): Promise<void> },
 ): void {
   registry.handle('dialog:open-files', async (argument, window) => {
     const { filters } = readFields(filesDialog, argument);
@@ -55,7 +56,7 @@ export function registerDialogHandlers(
   registry.handle('dialog:open-folder', async (argument, window) => {
     const { title, buttonLabel } = readFields(folderDialog, argument);
     const folder = await orNothing(desktop.pickFolder(window, title || undefined, buttonLabel || undefined), null);
-    if (folder) await guard.grantDir(folder);
+    if (folder) await Promise.all([guard.grantDir(folder), drives.accept(folder)]);
     return folder;
   });
 

@@ -16,6 +16,7 @@ import { setImmediate } from 'node:timers/promises';
 import type { PageSize, PdfProblem, RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { errorCode } from '../error-message';
+import { Drives } from '../drives';
 import { looksFromHere } from '../folder-looks';
 import { logger } from '../logger';
 import { PathGuard } from '../path-guard';
@@ -57,7 +58,7 @@ beforeEach(async () => {
   guard = new PathGuard({ get: () => undefined }, at('data'), looksFromHere);
   await guard.grantDir(inside());
   desktop = new FakeDesktop(at('data'));
-  registerDialogHandlers(registry, desktop, guard);
+  registerDialogHandlers(registry, desktop, guard, new Drives(at('data'), looksFromHere));
   register();
   registerShellHandlers(registry, desktop, guard, looksFromHere);
 });
