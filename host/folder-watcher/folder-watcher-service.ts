@@ -18,6 +18,7 @@ import { offerLeftFiles } from './left-files';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
 import { seenUnderNewName } from './renamed-folder';
 import type { SeenFiles } from './seen-files';
+import { sortBySettling } from './settled-files';
 import { WatchList } from './watch-list';
 import type { WatchSettings } from './watch-list';
 import { toEvent } from './watch-records';
@@ -223,7 +224,19 @@ export class FolderWatcherService {
   /** Files that a run has aren't offered again, even if the page was lost before it could answer for them. */
   take(id: string, files: readonly string[]): void {
     const watch = this.#list.find(id);
-    if (watch) this.#list.seenBy(watch).take(files);
+    if (!watch) return;
+    const seen = this.#list.seenBy(watch);
+    this.#giveBackUnfinished(watch, seen, seen.take(files)).catch((error: unknown) => {
+      logger.warn('Files of a run could not be looked at', { configId: id, error: redactedMessage(error) });
+    });
+  }
+
+  /** Of a file that is still being written, a run that somebody has started by hand gets a part at most. */
+  async #giveBackUnfinished({ id, watchPath }: WatchFolderConfig, seen: SeenFiles, taken: string[]): Promise<void> {
+    const { growing } = await sortBySettling(this.looks, watchPath, taken, this.times.settleMs);
+    if (growing.length === 0) return;
+    seen.update([], new Set(growing));
+    this.#watched.get(id)?.nudge();
   }
 
   async #findMissed(watch: WatchFolderConfig, seen: SeenFiles): Promise<string[]> {

@@ -263,6 +263,17 @@ describe('a watched folder', () => {
     await eventually(() => expect(seen()).toEqual(['a.pdf', 'b.pdf']));
   });
 
+  it('offers what was still being copied when somebody ran the folder by hand, and nothing else of that run', async () => {
+    await launchWith(record());
+    put('whole.pdf');
+    writeFileSync(at('in', 'slow.pdf'), 'its upper half');
+    watcher.take('w1', [at('in', 'whole.pdf'), at('in', 'slow.pdf')]);
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual([]);
+    appendFileSync(at('in', 'slow.pdf'), WHOLE);
+    await eventually(() => expect(offeredNames()).toEqual(['slow.pdf']));
+  });
+
   it('offers after a pause what arrived meanwhile', async () => {
     await launchWith(record());
     const changed = vi.fn();

@@ -89,8 +89,11 @@ export class SeenFiles {
     this.#leftToCatchup = new Set();
   }
 
-  take(files: readonly string[]): void {
-    if (this.wasListed) this.update(files.filter((file) => !this.baseline?.has(file)));
+  /** Answers those that were new. */
+  take(files: readonly string[]): string[] {
+    const taken = this.wasListed ? files.filter((file) => !this.baseline?.has(file)) : [];
+    if (taken.length > 0) this.update(taken);
+    return taken;
   }
 
   update(added: readonly string[], gone: ReadonlySet<string> = new Set()): void {
