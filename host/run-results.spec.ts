@@ -146,9 +146,10 @@ describe('a run that saves here', () => {
     });
     await run([0, 2, 3, 4]);
     startAgain();
+    const file = expect.stringMatching(/./);
     expect(await done()).toEqual([
-      { row: 0, rowCount: 5 },
-      { row: 2, rowCount: 5 },
+      { row: 0, rowCount: 5, file },
+      { row: 2, rowCount: 5, file },
     ]);
   });
 

@@ -20,7 +20,7 @@ const PATIENCE_MS = 3_000;
 
 export const resultSource = z.union([
   z.string(),
-  z.object({ row: z.number(), rowCount: z.number() }),
+  z.object({ row: z.number(), rowCount: z.number(), file: z.string() }),
 ]) satisfies z.ZodType<ResultSource>;
 
 const line = z.object({

@@ -28,6 +28,8 @@ export interface DataRowSource {
   readonly row: number;
   /** How many rows the file has. */
   readonly rowCount: number;
+  /** The file's checksum. */
+  readonly file: string;
 }
 
 /** What a result is made from: a source document, by its full path, or a row of the run's data file. */

@@ -18,6 +18,7 @@ export type * from './models/run-history';
 export * from './models/settings';
 export { readStoredRecord } from './models/stored-record';
 export * from './models/workflow';
+export * from './outcomes/data-rows';
 export * from './outcomes/document-counts';
 export * from './outcomes/failure-groups';
 export * from './outcomes/history-entries';

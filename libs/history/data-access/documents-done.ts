@@ -34,11 +34,11 @@ function leftOf(attempt: RunAttempt, done: readonly ResultSource[]): Left {
   if (!first || waitingFiles.length === 0) return { newlyDone, waitingFiles, dataRows: attempt.dataRows };
 
   // The run may have ended before its row in History named any.
-  const wanted = attempt.dataRows ?? Array.from({ length: first.rowCount }, (_, row) => row);
+  const wanted = attempt.dataRows?.rows ?? Array.from({ length: first.rowCount }, (_, row) => row);
   const savedRows = new Set(rows.map(({ row }) => row));
-  const dataRows = wanted.filter((row) => !savedRows.has(row));
-  const allDone = newlyDone + wanted.length - dataRows.length;
+  const rowsLeft = wanted.filter((row) => !savedRows.has(row));
+  const allDone = newlyDone + wanted.length - rowsLeft.length;
   // The files are needed until each row has its result.
-  if (dataRows.length === 0) return { newlyDone: allDone, waitingFiles: [], dataRows: undefined };
-  return { newlyDone: allDone, waitingFiles, dataRows };
+  if (rowsLeft.length === 0) return { newlyDone: allDone, waitingFiles: [], dataRows: undefined };
+  return { newlyDone: allDone, waitingFiles, dataRows: { rows: rowsLeft, file: first.file } };
 }

@@ -1,4 +1,4 @@
-import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
+import type { DataRowsLeft, RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
 import { compactRunHistoryDetail, getFileName, withoutRerunFiles } from '@orvend/core-utils';
 
 type Runs = readonly RunHistoryEntry[];
@@ -85,8 +85,8 @@ export const takeOver =
   (runs) => {
     const taken = new Set(files);
     const names = new Set(files.map(getFileName));
-    const made = attempt?.dataRows && new Set(attempt.dataRows);
-    const isDone = (rows?: readonly number[]) => !made || rows?.every((row) => made.has(row));
+    const made = attempt?.dataRows && new Set(attempt.dataRows.rows);
+    const isDone = (left?: DataRowsLeft) => !made || left?.rows.every((row) => made.has(row));
     return runs
       .filter((run) => run.workflowId === workflowId && run.attempt?.status !== 'running')
       .filter((run) => isDone((run.attempt ?? run.unfinishedFiles)?.dataRows))

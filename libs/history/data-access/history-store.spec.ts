@@ -243,7 +243,7 @@ describe('HistoryStore', () => {
     });
 
     it('is another one for files that need all rows of a data file, not only some', () => {
-      store.upsertAttempt(waiting('a', files(1), { dataRows: [4, 5] }));
+      store.upsertAttempt(waiting('a', files(1), { dataRows: { rows: [4, 5], file: '' } }));
       expect(store.upsertAttempt(waiting('b', ['/in/new.pdf']))).toBe('b');
     });
 
@@ -276,10 +276,11 @@ describe('HistoryStore', () => {
     });
 
     it('keeps what it needs for all rows of a data file while a run makes some of them', () => {
-      const unfinishedFiles = { fileNames: ['0.pdf'], count: 1, dataRows: [4] };
+      const dataRows = { rows: [4], file: '' };
+      const unfinishedFiles = { fileNames: ['0.pdf'], count: 1, dataRows };
       store.upsertAttempt(waiting('all', files(1)));
       store.recordRun(run('some', { filesProcessed: 1, unfinishedFiles }));
-      store.beginRun(waiting('again', [], { status: 'running', dataRows: [4] }), files(1));
+      store.beginRun(waiting('again', [], { status: 'running', dataRows }), files(1));
       expect(ids()).toEqual(['all']);
     });
 

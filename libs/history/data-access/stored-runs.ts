@@ -1,5 +1,5 @@
 import type { RunAttempt, RunFileResult, RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
-import { readStoredRecord, readUnfinishedFiles } from '@orvend/core-utils';
+import { readDataRows, readStoredRecord, readUnfinishedFiles } from '@orvend/core-utils';
 import * as z from 'zod';
 import { isFileResult } from './stored-file-result';
 
@@ -28,7 +28,7 @@ const attempt = z.looseObject({
     .optional()
     .transform((files) => (Array.isArray(files) ? files.filter((file: unknown) => typeof file === 'string') : [])),
   waitingCount: number,
-  dataRows: z.array(z.number()).optional(),
+  dataRows: readBy(readDataRows),
   waitingSince: text,
   sourceFolder: text,
   destFolder: text,

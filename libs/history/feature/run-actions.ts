@@ -1,4 +1,11 @@
-import type { PersistedStep, RunAttempt, RunFixAction, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
+import type {
+  DataRowsLeft,
+  PersistedStep,
+  RunAttempt,
+  RunFixAction,
+  RunHistoryEntry,
+  RunProblemFile,
+} from '@orvend/core-utils';
 import {
   countRunDocuments,
   currentBlockName,
@@ -19,7 +26,7 @@ export interface RetryAction {
   readonly label: string;
   readonly fileNames: readonly string[];
   readonly sourceFolder: string;
-  readonly dataRows?: readonly number[];
+  readonly dataRows?: DataRowsLeft;
 }
 
 /** What there is to look at after a run. */
@@ -41,7 +48,7 @@ export function retryActionOf(run: RunHistoryEntry): RetryAction | undefined {
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count, dataRows } = unfinished;
   // Only files whose names were kept can run again, even if there were more.
-  const label = runAgainLabel(dataRows?.length ?? fileNames.length, count === countRunDocuments(run).failed);
+  const label = runAgainLabel(dataRows?.rows.length ?? fileNames.length, count === countRunDocuments(run).failed);
   return { label, fileNames, sourceFolder, ...(dataRows && { dataRows }) };
 }
 
@@ -50,7 +57,7 @@ function retryAttemptOf({ status, waitingFiles, sourceFolder, dataRows }: RunAtt
   if (status === 'waiting' || waitingFiles.length === 0) return undefined;
   const fileNames = waitingFiles.map(getFileName);
   return {
-    label: retryLabel(dataRows?.length ?? fileNames.length),
+    label: retryLabel(dataRows?.rows.length ?? fileNames.length),
     fileNames,
     sourceFolder,
     ...(dataRows && { dataRows }),

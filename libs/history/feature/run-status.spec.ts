@@ -22,7 +22,7 @@ describe('a row of the history', () => {
     [{ ...counts(400, 92, 0), unfinishedFiles: { fileNames: [], count: 308 } }, '92 of 400 done', 'warning', true],
     // One template, filled from the rows of a data file.
     [
-      { ...counts(1, 6, 0), unfinishedFiles: { fileNames: [], count: 54, dataRows: [6] } },
+      { ...counts(1, 6, 0), unfinishedFiles: { fileNames: [], count: 54, dataRows: { rows: [6], file: '' } } },
       '6 of 60 done',
       'warning',
       true,

@@ -1,6 +1,6 @@
 import { computed } from '@angular/core';
 import { patchState, signalStoreFeature, withComputed, withMethods, withState } from '@ngrx/signals';
-import type { RunEvent } from '@orvend/core-utils';
+import type { DataRowsLeft, RunEvent } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
 import type { RunnerState, StartRunInit } from '@orvend/workflow-utils';
 import {
@@ -83,8 +83,8 @@ export function withWorkflowRuns() {
           });
         },
 
-        setUnfinishedFiles: (workflowId: string, names: readonly string[], dataRows: readonly number[] = []) =>
-          change(workflowId, { unfinishedFiles: [...names], unfinishedDataRows: dataRows }),
+        setUnfinishedFiles: (workflowId: string, names: readonly string[], unfinishedDataRows?: DataRowsLeft) =>
+          change(workflowId, { unfinishedFiles: [...names], unfinishedDataRows }),
 
         /** The documents folder has another name now, and all that the run has left lies there. */
         followFolder(workflowId: string, from: string, to: string, names: ReadonlySet<string>): void {

@@ -181,6 +181,8 @@ export interface RunCompletedEvent extends RunEventBase<'runCompleted'> {
 
 export interface RunLogEvent extends RunEventBase<'runLog'> {
   readonly message: string;
+  /** The checksum of the data file that was read. */
+  readonly dataFile?: string;
   /** What a step has searched for in a document, in vain. */
   readonly notFound?: {
     readonly stepIndex: number;

@@ -195,7 +195,7 @@ function retryOf(
   return {
     ...fix,
     // Nobody expects to be signed out by a retry that doesn't say so.
-    label: fix.signsIn === 'anew' ? fix.label : retryGroupLabel(dataRows?.length ?? fileNames.length),
+    label: fix.signsIn === 'anew' ? fix.label : retryGroupLabel(dataRows?.rows.length ?? fileNames.length),
     fileNames,
     ...(dataRows && { dataRows }),
     ...(sourceFolder && { sourceFolder }),

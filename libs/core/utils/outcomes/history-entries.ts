@@ -116,7 +116,7 @@ function withoutOldNames(entries: Entries): Entries {
     // Files that wait or are at work will run, so these are never forgotten.
     if (run.attempt && run.attempt.status !== 'didnt-run') return 0;
     const names = documentsLeft(run).length;
-    return names === 0 ? 0 : NAMES_PER_ROW + names + (run.unfinishedFiles?.dataRows?.length ?? 0);
+    return names === 0 ? 0 : NAMES_PER_ROW + names + (run.unfinishedFiles?.dataRows?.rows.length ?? 0);
   };
   let kept = 0;
   const tooOld = new Set<RunHistoryEntry>();
@@ -133,7 +133,10 @@ function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistory
   if (rest.attempt) return { ...rest, attempt: { ...rest.attempt, waitingFiles: [] } };
   if (!unfinishedFiles) return rest;
   const { dataRows } = unfinishedFiles;
-  return { ...rest, unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: [] }) } };
+  return {
+    ...rest,
+    unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: { ...dataRows, rows: [] } }) },
+  };
 }
 
 /** The runs to store: the newest ones, and each older one that has documents left, which would be forgotten. */

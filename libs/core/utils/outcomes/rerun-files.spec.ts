@@ -41,7 +41,8 @@ it('nothing is left of a row whose documents all run again, unless it has result
   expect(withoutRerunFiles(runOf(4, 0, 4), names(0, 4))).toBeUndefined();
   // One template that was filled from 6 of 60 data rows.
   const filled = { ...runOf(1, 0, 0), succeeded: 6 };
-  const unfinishedFiles = { fileNames: ['0.pdf'], count: 54, dataRows: names(6, 60).map((name) => parseInt(name)) };
+  const rows = names(6, 60).map((name) => parseInt(name));
+  const unfinishedFiles = { fileNames: ['0.pdf'], count: 54, dataRows: { rows, file: '' } };
   const left = withoutRerunFiles({ ...filled, unfinishedFiles }, ['0.pdf']);
   expect(left).toMatchObject({ filesProcessed: 6, succeeded: 6, failed: 0 });
   expect(left?.unfinishedFiles).toBeUndefined();

@@ -1,3 +1,5 @@
+import type { DataRowsLeft } from './data-rows';
+
 /**
  * An automatic run that was triggered and did not start: it waits for its cause to clear, or it is given up. "running":
  * a run is at work, whoever started it. Nobody sees such a row until the application has ended before the run.
@@ -28,8 +30,8 @@ export interface RunAttempt {
   /** Absolute paths of all of them; old rows that were given up may have lost them. */
   readonly waitingFiles: readonly string[];
   readonly waitingCount: number;
-  /** Rows of the data file that the files are to run with, from 0. Absent: all. */
-  readonly dataRows?: readonly number[] | undefined;
+  /** Rows of the data file that the files are to run with. Absent: all. */
+  readonly dataRows?: DataRowsLeft | undefined;
   /** ISO 8601 UTC; the wait ends `ATTEMPT_MAX_WAIT_MS` after it. */
   readonly waitingSince: string;
   readonly sourceFolder: string;

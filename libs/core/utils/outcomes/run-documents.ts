@@ -39,6 +39,8 @@ export class DocumentEvents {
   private readonly skips = new Map<number, StepSkippedEvent>();
   private readonly missingWords = new Map<number, MissingWords>();
   private sources: number | undefined;
+  /** The checksum of the data file that the run has read. */
+  dataFile: string | undefined;
 
   take(event: RunEvent): void {
     const { names, completions, failures, skips } = this;
@@ -66,6 +68,7 @@ export class DocumentEvents {
         this.saved.clear();
         break;
       case RunEventType.RUN_LOG:
+        this.dataFile ??= event.dataFile;
         if (event.notFound) this.takeMissing(event.notFound);
         break;
     }

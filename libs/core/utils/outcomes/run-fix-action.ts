@@ -1,3 +1,5 @@
+import type { DataRowsLeft } from './data-rows';
+
 /** One fix button. The page that shows it performs it; step numbers count from 1. */
 export type RunFixAction =
   | { readonly kind: 'open-setting'; readonly label: string; readonly stepNumber?: number; readonly field?: string }
@@ -19,8 +21,8 @@ export type RunFixAction =
       readonly fileNames?: readonly string[];
       /** The documents' folder; the workflow may have another one by now. Absent: the one that the last run read. */
       readonly sourceFolder?: string;
-      /** Indices of the data rows to make documents from, counted from 0. Absent: all. */
-      readonly dataRows?: readonly number[];
+      /** The data rows to make documents from. Absent: all. */
+      readonly dataRows?: DataRowsLeft;
     }
   | { readonly kind: 'sign-in'; readonly label: string }
   | { readonly kind: 'show-in-folder'; readonly label: string }

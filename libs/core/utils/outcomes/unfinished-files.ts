@@ -1,5 +1,7 @@
 import { getFileName } from '../constants/path-names';
 import type { RunEvent } from '../models/run-event';
+import type { DataRowsLeft } from './data-rows';
+import { readDataRows } from './data-rows';
 import { RunDigest } from './run-digest';
 import type { RunDocuments } from './run-documents';
 import { isSkipReason } from './run-reasons';
@@ -10,8 +12,8 @@ export interface RunUnfinishedFiles {
   readonly fileNames: readonly string[];
   /** Their true number, also without the names; of documents made from data rows, if there are such. */
   readonly count: number;
-  /** Rows of the data file that have no result yet, from 0; the files make them. */
-  readonly dataRows?: readonly number[];
+  /** The files make the documents of these rows. */
+  readonly dataRows?: DataRowsLeft;
   /** Documents that were merged without them, and have to run again with them for a merged one that is whole. */
   readonly merged?: readonly string[];
   /** Why the run didn't reach them: the application ended before it. */
@@ -30,20 +32,18 @@ export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly s
   );
 }
 
-/**
- * Rows of a data file whose documents the run didn't come through with, from 0. `asked` are the rows that it was to take,
- * if not all.
- */
+/** Rows of a data file whose documents the run didn't come through with. `asked` are those that it was to take, if not all. */
 export function unfinishedDataRowsOf(
   digest: RunDigest,
   sourceCount: number,
-  asked?: readonly number[],
-): readonly number[] {
+  asked?: DataRowsLeft,
+): DataRowsLeft | undefined {
   const documents = { ...digest.documents.read(sourceCount), hasSharedResult: false };
   const indices = [...documents.names.keys()].filter((index) => index >= sourceCount);
-  if (indices.length === 0) return asked ?? [];
+  if (indices.length === 0) return asked;
   const left = indices.map((index, row) => ({ index, row })).filter(({ index }) => !isFinished(documents, index));
-  return left.map(({ row }) => asked?.[row] ?? row);
+  const rows = left.map(({ row }) => asked?.rows[row] ?? row);
+  return rows.length > 0 ? { rows, file: digest.documents.dataFile ?? '' } : undefined;
 }
 
 /** The full paths of the unfinished files, for runs that start again by themselves. */
@@ -64,7 +64,7 @@ export function mergedFileNamesOf(digest: RunDigest, sourceFiles: readonly strin
 function readDocuments(digest: RunDigest, sourceCount: number): RunDocuments {
   const documents = digest.documents.read(sourceCount);
   // The source files are needed until each row of the data file has its result.
-  return unfinishedDataRowsOf(digest, sourceCount).length > 0 ? { ...documents, hasSharedResult: false } : documents;
+  return unfinishedDataRowsOf(digest, sourceCount) ? { ...documents, hasSharedResult: false } : documents;
 }
 
 function isFinished({ completions, failures, hasSharedResult }: RunDocuments, index: number): boolean {
@@ -77,13 +77,13 @@ function isFinished({ completions, failures, hasSharedResult }: RunDocuments, in
 
 export function unfinishedFilesFrom(
   fileNames: readonly string[],
-  dataRows: readonly number[] = [],
+  dataRows?: DataRowsLeft,
   merged: readonly string[] = [],
 ): RunUnfinishedFiles {
   return {
     fileNames,
-    count: dataRows.length || fileNames.length,
-    ...(dataRows.length > 0 && { dataRows }),
+    count: dataRows?.rows.length ?? fileNames.length,
+    ...(dataRows && { dataRows }),
     ...(merged.length > 0 && { merged }),
   };
 }
@@ -95,14 +95,13 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
   }
   const isName = (name: unknown): name is string => typeof name === 'string';
   const fileNames = stored.fileNames.filter(isName);
-  const isDataRow = (row: unknown): row is number => Number.isInteger(row);
-  const dataRows = 'dataRows' in stored && Array.isArray(stored.dataRows) ? stored.dataRows.filter(isDataRow) : [];
+  const dataRows = 'dataRows' in stored ? readDataRows(stored.dataRows) : undefined;
   const count = 'count' in stored && Number.isFinite(stored.count) ? Math.floor(Number(stored.count)) : 0;
   return {
     ...stored,
     fileNames,
-    count: Math.max(count, dataRows.length || fileNames.length),
-    ...('dataRows' in stored && { dataRows }),
+    count: Math.max(count, dataRows?.rows.length || fileNames.length),
+    ...(dataRows && { dataRows }),
     ...('merged' in stored && { merged: Array.isArray(stored.merged) ? stored.merged.filter(isName) : [] }),
   };
 }

@@ -63,7 +63,6 @@ export class HiddenRows {
 function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
   const { startedAt, sourceFolder, destFolder } = snapshot;
   const waitingFiles = unfinishedFilesOf(run.digest, snapshot.sourceFiles);
-  const dataRows = unfinishedRowsOf(run, snapshot);
   return {
     // The files that are left stand below, with their folders.
     ...rowOf(run, snapshot, []),
@@ -73,7 +72,7 @@ function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEnt
       waitingFiles,
       waitingCount: waitingFiles.length,
       // Also when there are none: the row may hold those of a moment ago.
-      dataRows: dataRows.length > 0 ? dataRows : undefined,
+      dataRows: unfinishedRowsOf(run, snapshot),
       waitingSince: startedAt,
       sourceFolder,
       destFolder,

@@ -1,6 +1,6 @@
 import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunCompletedEvent, RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
+import type { DataRowsLeft, RunCompletedEvent, RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
 import { RunDigest, RunEventType } from '@orvend/core-utils';
 import type { ReviewDecision, RunnerState } from '@orvend/workflow-utils';
 import { MainProcessTransport } from './main-process-transport';
@@ -25,8 +25,8 @@ export interface WorkflowRunSnapshot {
   /** The most files at the same time; 1 when absent. */
   readonly concurrency?: number | undefined;
   readonly trigger: RunTrigger;
-  /** Indices of the data rows to make documents from, counted from 0. Absent: all. */
-  readonly dataRows?: readonly number[] | undefined;
+  /** The data rows to make documents from. Absent: all. */
+  readonly dataRows?: DataRowsLeft | undefined;
   /** The id of the hidden row in History that already holds the files; a run by hand gets a row of its own. */
   readonly rowId?: string | undefined;
 }

@@ -54,6 +54,6 @@ export function rowOf(
   };
 }
 
-/** Indices of the unfinished rows in the whole data file, of which the run may have taken a part. */
+/** The unfinished rows of the whole data file, of which the run may have taken a part. */
 export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot) =>
   unfinishedDataRowsOf(digest, sourceFiles.length, dataRows);

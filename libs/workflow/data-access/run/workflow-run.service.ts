@@ -166,7 +166,7 @@ export class WorkflowRunService {
       accessToken: '',
       namingTemplate: snapshot.namingTemplate,
       concurrency: snapshot.concurrency,
-      dataRows: snapshot.dataRows,
+      dataRows: snapshot.dataRows?.rows,
       reviewCallback: () => this.waitForReview(run),
       onLocalFallback: (info) => run.analytics.reportFallback(info),
       cancelToken: run.cancelToken,

@@ -44,11 +44,11 @@ export class RecordedRuns {
   describe(run: RunHistoryEntry): RunBannerView | undefined {
     const view = describeRunBanner({ ...recordedRun(run), changedSince: this.changeSince(run) });
     const taken = this.takenNow(run);
-    const { fileNames: unfinished = [], dataRows = [] } = run.unfinishedFiles ?? {};
+    const { fileNames: unfinished = [], dataRows } = run.unfinishedFiles ?? {};
     const fileNames = [...unfinished, ...taken];
     const fix = taken.length > 0 ? ({ kind: 'run-the-rest', label: retryLabel(fileNames.length) } as const) : view?.fix;
     if (!view || fix?.kind !== 'run-the-rest') return view;
-    return { ...view, fix: { ...fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
+    return { ...view, fix: { ...fix, fileNames, sourceFolder: run.sourceFolder, ...(dataRows && { dataRows }) } };
   }
 
   /** What was merged without these documents, and has to be merged again with them. */

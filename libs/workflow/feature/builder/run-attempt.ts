@@ -1,4 +1,4 @@
-import type { RunTrigger } from '@orvend/core-utils';
+import type { DataRowsLeft, RunTrigger } from '@orvend/core-utils';
 import type { RunCheckWorkflow, ValidationContext } from '@orvend/workflow-utils';
 import type { BlockedReason } from './run-refusal';
 import { RunRefusal } from './run-refusal';
@@ -7,8 +7,8 @@ import { RunRefusal } from './run-refusal';
 export interface OnlyFiles {
   readonly folder: string;
   readonly names: ReadonlySet<string>;
-  /** Indexes into the data file, from 0, if the run shall repeat only some of its rows. */
-  readonly dataRows?: readonly number[] | undefined;
+  /** If the run shall repeat only some rows of the data file. */
+  readonly dataRows?: DataRowsLeft | undefined;
 }
 
 /** The workflow as it was when the run was started by the person. Later changes on the page don't affect the run. */

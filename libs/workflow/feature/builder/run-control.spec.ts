@@ -243,6 +243,34 @@ describe('a run by hand', () => {
     expect(desk.runs[1]?.request).toMatchObject({ sourceFiles: ['/in-a/a.pdf'], dataRows: [1, 2] });
   });
 
+  it('of rows that were left asks first whether they are still the same, if their file has changed', async () => {
+    desk.main.answer('folder:list-supported', ['/in-a/form.pdf']);
+    desk.main.answer('folder:check-run', {
+      ...FOLDERS_ARE_THERE,
+      source: { ...FOLDERS_ARE_THERE.source, supported: 1 },
+    });
+    desk.main.answer('file:read-bytes', btoa('name\nNew\nAnn\nBob\nCid\nDan\nEve\n'));
+    const data = newStep('', 'import-data');
+    const parameterValues = { dataSourcePath: '/clients.csv', namingTemplate: 'For {{name}}' };
+    desk.get(StepAdding).add({ ...data, parameterValues }, 0);
+    const left = (...rows: number[]) => ({ ...THE_REST, fileNames: ['form.pdf'], dataRows: { rows, file: 'before' } });
+    await perform(left(1, 2, 3, 4));
+    expect([ran(), desk.get(RunReadiness).checks().choices]).toMatchObject([
+      [],
+      [
+        {
+          explanation:
+            'The rows that were left now make “For Ann”, “For Bob”, “For Cid” and 1 more. Select to run them.',
+        },
+      ],
+    ]);
+    await perform(keep('data-file-changed'));
+    expect(desk.runs.map(({ request }) => request.dataRows)).toEqual([[1, 2, 3, 4]]);
+    await desk.finish(desk.runs[0]!);
+    await perform(left(7));
+    expect([ran().length, desk.toasts.at(-1)]).toEqual([1, 'Those rows are no longer in the data file.']);
+  });
+
   it('of what a merge lacks takes all, or it would become a document of its own', async () => {
     desk.get(StepAdding).add(newStep('', 'merge-pdfs'), 1);
     await run();

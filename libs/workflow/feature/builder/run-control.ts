@@ -63,11 +63,10 @@ export class RunControl {
     }
     const folder = sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
     const merged = this.recorded.mergedWithout(names, folder);
-    const rows = fileNames ? dataRows : last.unfinishedDataRows;
     this.answers.onlyFiles.set({
       folder,
       names: new Set([...names, ...merged]),
-      dataRows: rows?.length ? rows : undefined,
+      dataRows: fileNames ? dataRows : last.unfinishedDataRows,
     });
     void this.preflight.start('run_again');
   }

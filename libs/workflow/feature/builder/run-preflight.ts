@@ -5,12 +5,13 @@ import type { RunTrigger } from '@orvend/core-utils';
 import { AnalyticsEventName, ApiFamily, IssueLevel, UNTITLED_WORKFLOW, getFileName } from '@orvend/core-utils';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
-import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { readDataFile, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import {
   checks,
   findOversizedFiles,
   firstBlockerLine,
   isKnownStep,
+  resolveOutputBaseName,
   stepFilesOf,
   validateForRun,
 } from '@orvend/workflow-utils';
@@ -201,11 +202,26 @@ export class RunPreflight {
       oversized: findOversizedFiles(measured, workflow.steps, this.readiness.executionMode()),
       sourceFileCount: files.length,
       destInUseBy: this.runs.destFolderInUseBy(workflow.destFolder, workflowId),
+      changedRows: await this.findChangedRows(attempt),
     };
     // A step's own file may be gone since the page looked.
     if (stepFilesOf(workflow.steps).length > 0) await attempt.waitFor(this.folders.look());
     if (this.isShown(attempt)) this.facts.run.set(found);
     return found;
+  }
+
+  /** Rows are found by their places, where others may stand since somebody has changed the data file. */
+  private async findChangedRows(attempt: RunAttempt): Promise<readonly string[] | undefined> {
+    const { workflow, onlyFiles } = attempt.asked;
+    const step = workflow.steps.find(({ block }) => block?.method === 'import-data');
+    const { dataSourcePath, namingTemplate } = step?.parameterValues ?? {};
+    const left = onlyFiles?.dataRows;
+    if (!left || !dataSourcePath) return undefined;
+    const data = await attempt.waitFor(readDataFile(this.bridge, dataSourcePath));
+    if (!data || data.checksum === left.file) return undefined;
+    const rows = left.rows.flatMap((row) => data.rows[row] ?? []);
+    if (rows.length === 0) end(attempt, RUN_REFUSALS.rowsGone);
+    return rows.map(({ variables }) => resolveOutputBaseName(namingTemplate, variables, ''));
   }
 
   private needAnswers(attempt: RunAttempt, found: RunFacts): void {

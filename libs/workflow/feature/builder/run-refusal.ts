@@ -35,6 +35,7 @@ export const RUN_REFUSALS = {
   noApiUrl: 'No API URL set. Set it in Settings before running.',
   noFiles: 'No supported files found in the source folder.',
   filesGone: 'Those files are no longer in the documents folder.',
+  rowsGone: 'Those rows are no longer in the data file.',
   failed: "Couldn't start the run. Try again.",
   /** For a workflow that isn't on the page any more. */
   needsAnswer: 'It has a question first. Open it and run it again.',

@@ -10,7 +10,7 @@ export type FolderFacts = Pick<
 >;
 
 /** What is found out only when a run starts. */
-export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 'destInUseBy'>;
+export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 'destInUseBy' | 'changedRows'>;
 
 export interface DataFileFacts {
   readonly preview?: DataSourcePreview;

@@ -1,4 +1,11 @@
-import type { FileRunState, ReviewModalData, RunEvent, RunSummary, StepRunState } from '@orvend/core-utils';
+import type {
+  DataRowsLeft,
+  FileRunState,
+  ReviewModalData,
+  RunEvent,
+  RunSummary,
+  StepRunState,
+} from '@orvend/core-utils';
 import { PagedList } from './paged-list';
 
 export type RunStatus =
@@ -73,8 +80,8 @@ export interface RunnerState {
   readonly fileStates: PagedList<FileRunState>;
   /** Names of the source files that the run didn't come through with, known once it is recorded. */
   readonly unfinishedFiles: readonly string[];
-  /** Indices of the data rows without a result, counted from 0, if the run made its documents from a data file. */
-  readonly unfinishedDataRows: readonly number[];
+  /** If the run made its documents from a data file. */
+  readonly unfinishedDataRows?: DataRowsLeft | undefined;
   /** The folder of the source files, "" without a run; the workflow may have another documents folder by now. */
   readonly sourceFolder: string;
 }
@@ -90,7 +97,6 @@ export const INITIAL_RUN_STATE: RunnerState = {
   stepRunStates: [],
   fileStates: PagedList.empty(),
   unfinishedFiles: [],
-  unfinishedDataRows: [],
   sourceFolder: '',
 };
 

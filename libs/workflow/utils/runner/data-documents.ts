@@ -29,10 +29,11 @@ export async function importData(run: Run, step: RunStep): Promise<DataSource | 
 }
 
 async function readRows(run: Run, path: string): Promise<readonly PlacedRow[]> {
-  const { rows, columns } = parseDataSource(await run.stop.during(() => run.host.fileRead(path)), path);
+  const content = await run.stop.during(() => run.host.fileRead(path));
+  const { rows, columns, checksum: file } = parseDataSource(content, path);
   const message = `Loaded ${rows.length} rows from data source (${columns.join(', ')})`;
-  run.emit({ type: RunEventType.RUN_LOG, message });
-  return rows.map((data, row) => ({ ...data, place: { row, rowCount: rows.length } }));
+  run.emit({ type: RunEventType.RUN_LOG, message, dataFile: file });
+  return rows.map((data, row) => ({ ...data, place: { row, rowCount: rows.length, file } }));
 }
 
 /** One document for each row. They all read the template's file, which no step changes. */

@@ -187,8 +187,8 @@ it.each([
   expect([banner?.title, banner?.fix?.label]).toEqual([title, label]);
 
   const dataRows = unfinishedDataRowsOf(RunDigest.of(events), 1);
-  expect([dataRows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([left, ['template.pdf']]);
+  expect([dataRows?.rows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([left, ['template.pdf']]);
   fixture.host.cloud = cloud;
-  await fixture.run(steps, ['template.pdf'], { dataRows, executionMode: 'cloud' });
+  await fixture.run(steps, ['template.pdf'], { dataRows: dataRows?.rows, executionMode: 'cloud' });
   expect(Object.keys(fixture.contentOf('out'))).toEqual(['a.pdf', 'b.pdf', 'c.pdf', 'd.pdf', 'e.pdf']);
 });

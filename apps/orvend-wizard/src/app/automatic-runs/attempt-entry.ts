@@ -1,4 +1,10 @@
-import type { RunAttempt, RunAttemptReasonId, RunAttemptStatus, RunHistoryEntry } from '@orvend/core-utils';
+import type {
+  DataRowsLeft,
+  RunAttempt,
+  RunAttemptReasonId,
+  RunAttemptStatus,
+  RunHistoryEntry,
+} from '@orvend/core-utils';
 
 /** New files of a watched folder, and the workflow that is to run on them. */
 export interface ArrivedFiles {
@@ -11,8 +17,8 @@ export interface ArrivedFiles {
   readonly destFolder: string;
   /** The folder watch that found them. */
   readonly configId?: string | undefined;
-  /** Rows of the data file that the files are to run with, from 0. Absent: all. */
-  readonly dataRows?: readonly number[] | undefined;
+  /** Rows of the data file that the files are to run with. Absent: all. */
+  readonly dataRows?: DataRowsLeft | undefined;
 }
 
 /** A triggered run that did not start. */

@@ -37,6 +37,8 @@ const needsCloud = (workflowName: string): string =>
   'It resumes automatically when you switch to Hybrid or Online only.';
 const hasBegun = (workflowName: string, fileCount: number): string =>
   `Watched folder: running "${workflowName}" on ${fileCount} new file(s).`;
+const dataHasChanged = (fileName: string): string =>
+  `${fileName} has changed since some of its rows were left. Retry them by hand, and check what that makes.`;
 
 /** A workflow whose steps are stored. */
 export type StoredWorkflow = SavedWorkflowEntry & Required<Pick<SavedWorkflowEntry, 'document'>>;
@@ -69,17 +71,23 @@ export class AutomaticRunStarter {
       return TOLD;
     }
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
-    const [folders, wayBack, unreadableDataFile] = await Promise.all([
+    const dataFile = opened.find(({ block }) => block?.method === 'import-data')?.parameterValues['dataSourcePath'];
+    const [folders, wayBack, data] = await Promise.all([
       this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) }),
       this.watches.wayBack({ id: workflowId, watchPath: sourceFolder, destPath: destFolder }),
-      this.findUnreadableData(opened),
+      dataFile ? readDataFile(this.bridge, dataFile) : undefined,
     ]);
     // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection, or for
     // somebody to switch the workflow off.
     const cause = this.gate.cause() ?? (wasOn && !this.isOn(workflowId) ? 'switched-off' : undefined);
     const reason = cause ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
     if (reason) return { started: false, reason };
-    const blockerLine = this.setupProblem(row, opened, { folders, unreadableDataFile });
+    const dataFileName = getFileName(dataFile ?? '');
+    const hasChanged = data && dataRows && data.checksum !== dataRows.file;
+    // Without rows, a run would end as if the application had crashed, or as if there had been nothing to do.
+    const unreadableDataFile = data?.rows.length ? undefined : dataFileName || undefined;
+    const problem = this.setupProblem(row, opened, { folders, unreadableDataFile });
+    const blockerLine = problem || (hasChanged && dataHasChanged(dataFileName));
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
@@ -133,14 +141,6 @@ export class AutomaticRunStarter {
     } catch {
       return undefined;
     }
-  }
-
-  /** A run would end as if the application had crashed, or as if there had been nothing to do. */
-  private async findUnreadableData(steps: readonly OpenedStep[]): Promise<string | undefined> {
-    const path = steps.find(({ block }) => block?.method === 'import-data')?.parameterValues['dataSourcePath'];
-    if (!path) return undefined;
-    const data = await readDataFile(this.bridge, path);
-    return data && data.rows.length > 0 ? undefined : getFileName(path);
   }
 
   /** The first thing that somebody has to fix, in one line. */

@@ -474,6 +474,34 @@ describe('a run that lost the connection', () => {
     expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
   });
 
+  it('leaves the rest of a data file that has changed since to somebody who can say which rows they are', async () => {
+    const data = step('import-data', 'Import data', { dataSourcePath: '/rows.csv', namingTemplate: '{{Name}}' });
+    const stored = { ...oneWorkflow(), savedWorkflows: [workflow('a', {}, [data, FLATTEN])] };
+    const source = { exists: true, supported: 1, unsupported: 0 };
+    const window = await TestWindow.open(stored, {
+      'auth:verify-connection': cloud(false),
+      'folder:check-run': { ...FOLDERS_ARE_THERE, source },
+      'file:read-bytes': btoa('Name\nAda\nBob\n'),
+    });
+    await window.arrive('a', '/in-a/form.pdf');
+    connectivity().reportUnreachable();
+    const about = { timestampUtc: '', message: '', dataFile: 'another' };
+    window.runs[0]?.events.next({ ...about, type: 'runLog' });
+    await window.finishRows(window.runs[0]!, 2, 1);
+    window.main.answer('auth:verify-connection', cloud(true));
+    await act('try-again');
+    await window.settle();
+    expect([window.ran.length, window.rows[0]?.attempt]).toMatchObject([
+      1,
+      {
+        status: 'didnt-run',
+        reason: 'needs-setup',
+        dataRows: { rows: [1] },
+        blockerLine: expect.stringMatching(/^rows.csv has changed/),
+      },
+    ]);
+  });
+
   it('goes on with the rows of a data file that have no result yet', async () => {
     const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
     await window.arrive('a', '/in-a/form.pdf');

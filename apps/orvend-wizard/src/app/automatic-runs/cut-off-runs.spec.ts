@@ -73,7 +73,7 @@ it('a run that is cut off has also done what its row doesn’t know of yet', asy
 });
 
 it('a run over the rows of a data file that is cut off leaves only those without a result', async () => {
-  const rowsDone = (...rows: number[]) => rows.map((row) => ({ row, rowCount: 6 }));
+  const rowsDone = (...rows: number[]) => rows.map((row) => ({ row, rowCount: 6, file: '' }));
   const startAfter = async (...rows: number[]) => {
     await window.kill();
     const answer = (ids: readonly string[]) => Object.fromEntries(ids.map((id) => [id, rowsDone(...rows)]));
@@ -84,7 +84,7 @@ it('a run over the rows of a data file that is cut off leaves only those without
   await window.arrive('a', '/in-a/form.pdf');
   await startAfter(0, 1, 3);
   expect(left()).toEqual([[['/in-a/form.pdf'], [2, 4, 5]]]);
-  const ofHand = { fileNames: ['form.pdf'], count: 3, dataRows: [2, 4, 5], cutOffBy: 'crash' };
+  const ofHand = { fileNames: ['form.pdf'], count: 3, dataRows: { rows: [2, 4, 5], file: '' }, cutOffBy: 'crash' };
   expect(told()).toEqual([
     [3, 3, 'Success', undefined],
     [3, 1, 'Partial', ofHand],
@@ -94,7 +94,7 @@ it('a run over the rows of a data file that is cut off leaves only those without
   await window.runByHand('hand', ['/in-hand/form.pdf'], [2, 4, 5]);
   await startAfter(2, 5);
   expect(left()).toEqual([[['/in-a/form.pdf'], [4]]]);
-  expect(told()[0]).toEqual([2, 1, 'Partial', { ...ofHand, count: 1, dataRows: [4] }]);
+  expect(told()[0]).toEqual([2, 1, 'Partial', { ...ofHand, count: 1, dataRows: { rows: [4], file: '' } }]);
   await window.runByHand('hand', ['/in-hand/form.pdf'], [4]);
   await startAfter(4);
   expect([left(), told()[0]]).toEqual([[], [1, 1, 'Success', undefined]]);

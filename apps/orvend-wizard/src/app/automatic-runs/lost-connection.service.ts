@@ -126,7 +126,7 @@ export class LostConnectionService {
     const names = new Set(unfinishedFiles);
     const filesLeft = () => run.sourceFiles.filter((file) => names.has(getFileName(file)));
     // The documents of all rows are made from the same files.
-    if (dataRows.length > 0) return dataRows.length > answered.length ? { files: filesLeft(), dataRows } : NOTHING;
+    if (dataRows) return dataRows.rows.length > answered.length ? { files: filesLeft(), dataRows } : NOTHING;
     for (const { fileName } of answered) names.delete(fileName);
     // Alone, they would become a merged document of their own.
     if (names.size > 0) for (const name of left?.merged ?? []) names.add(name);

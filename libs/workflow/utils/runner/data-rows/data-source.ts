@@ -8,11 +8,16 @@ export interface DataRow {
   readonly variables: WorkflowVariables;
 }
 
-export interface ParsedDataSource {
+interface DataTable {
   readonly columns: readonly string[];
   readonly rows: readonly DataRow[];
   /** False when the columns got generated names. */
   readonly hasHeaders: boolean;
+}
+
+export interface ParsedDataSource extends DataTable {
+  /** Tells whether the file is still the same. */
+  readonly checksum: string;
 }
 
 /** A data file as the builder shows it. */
@@ -27,7 +32,15 @@ export interface DataSourcePreview {
 /** Reads a data file; fails when nothing in it can be read. */
 export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedDataSource {
   const text = decode(bytes);
-  return extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
+  const table = extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
+  return { ...table, checksum: checksumOf(bytes) };
+}
+
+/** FNV-1a: nobody gains anything by forging it. */
+function checksumOf(bytes: Uint8Array): string {
+  let hash = 0x811c9dc5;
+  for (const byte of bytes) hash = Math.imul(hash ^ byte, 0x01000193);
+  return (hash >>> 0).toString(36);
 }
 
 /** Spreadsheets often save CSV as Windows-1252; read as UTF-8, a password in it would lose its umlauts. */
@@ -50,7 +63,7 @@ function jsonIn(text: string): unknown {
   }
 }
 
-function parseJson(text: string): ParsedDataSource {
+function parseJson(text: string): DataTable {
   const json = jsonIn(text);
   const { data: records } = z.array(RECORD).safeParse(Array.isArray(json) ? json : [json]);
   if (!records) throw new Error('The JSON data file has to hold an object or a list of objects.');
@@ -67,7 +80,7 @@ function parseJson(text: string): ParsedDataSource {
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 
-function parseCsv(text: string): ParsedDataSource {
+function parseCsv(text: string): DataTable {
   // Where rows were cleared, spreadsheets leave lines of nothing but separators.
   const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: 'greedy' });
   // A single column has no separator that could be recognised, and needs none.
@@ -87,7 +100,7 @@ function parseCsv(text: string): ParsedDataSource {
   );
 }
 
-function tableOf(names: readonly string[], records: readonly string[][], hasHeaders: boolean): ParsedDataSource {
+function tableOf(names: readonly string[], records: readonly string[][], hasHeaders: boolean): DataTable {
   const rows = records.map((cells) => ({
     variables: Object.fromEntries(names.map((name, i) => [name, cells[i] ?? ''])),
   }));

@@ -27,6 +27,7 @@ export type RunCheckId =
   | 'step-cannot-open-input'
   | 'two-protect-steps'
   | 'data-file-unreadable'
+  | 'data-file-changed'
   | 'import-data-one-file'
   | 'merge-over-limit'
   | 'results-folder'
@@ -96,6 +97,8 @@ export interface RunCheckWorkflow {
   readonly unreadableFiles?: readonly string[] | undefined;
   /** The name of the chosen data file when there is nothing to be read from it. */
   readonly unreadableDataFile?: string | undefined;
+  /** The documents that a run of the data rows which were left would make, if the data file has changed since. */
+  readonly changedRows?: readonly string[] | undefined;
   /** Leaves Merge's limit to the run, which then fails at that step for all to see. */
   readonly deferMergeLimit?: boolean | undefined;
 }

@@ -1,4 +1,4 @@
-import { folderName, getFileName } from '@orvend/core-utils';
+import { folderName, getFileName, quotedWords } from '@orvend/core-utils';
 import { MAX_MERGE_FILES, mergeLimitMessage } from '../merge-limit';
 import type { OpenedStep } from '../opened-step';
 import { aboutStep } from './about-step';
@@ -28,9 +28,12 @@ export function repeatedProtectionRow(steps: readonly OpenedStep[]): RunCheckIte
   };
 }
 
-/** What an Import data step can't work with: its data file, or too many documents for one template. */
+/** Documents that a question names; a few are enough to see whether they are the right ones. */
+const MOST_NAMED = 3;
+
+/** What an Import data step can't work with, its data file or too many documents for one template, or has to ask. */
 export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | undefined)[] {
-  const { steps, sourceFolder, sourceScan, unreadableFiles = [] } = workflow;
+  const { steps, sourceFolder, sourceScan, unreadableFiles = [], changedRows } = workflow;
   const index = indexOfMethod(steps, 'import-data');
   if (index < 0) return [];
   const dataFile = steps[index]?.parameterValues['dataSourcePath'] ?? '';
@@ -60,7 +63,22 @@ export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | unde
           fix: chooseFolder('Choose another folder', 'source'),
         }
       : undefined,
+    changedRows
+      ? {
+          id: 'data-file-changed',
+          severity: 'choice',
+          icon: 'file',
+          title: `${getFileName(dataFile)} has changed`,
+          explanation: `The rows that were left now make ${named(changedRows)}. Select to run them.`,
+          fix: { kind: 'keep-as-is', label: 'Run them', choice: 'data-file-changed' },
+        }
+      : undefined,
   ];
+}
+
+function named(documents: readonly string[]): string {
+  const others = documents.length - MOST_NAMED;
+  return quotedWords(documents.slice(0, MOST_NAMED)) + (others > 0 ? ` and ${others} more` : '');
 }
 
 export function mergeLimitRow(workflow: RunCheckWorkflow): RunCheckItem | undefined {

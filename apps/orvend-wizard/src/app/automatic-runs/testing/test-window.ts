@@ -129,7 +129,7 @@ export class TestWindow {
   }
 
   /** Somebody presses "Run workflow"; nothing happens while the workflow has a run. */
-  async runByHand(workflowId: string, sourceFiles: readonly string[], dataRows?: readonly number[]): Promise<void> {
+  async runByHand(workflowId: string, sourceFiles: readonly string[], rows?: readonly number[]): Promise<void> {
     const runs = TestBed.inject(WorkflowRunService);
     if (!runs.reserveStart(workflowId)) return;
     runs.start({
@@ -143,7 +143,7 @@ export class TestWindow {
       creditsEstimate: 0,
       startedAt: new Date().toISOString(),
       trigger: 'toolbar',
-      dataRows,
+      dataRows: rows && { rows, file: '' },
     });
     await this.settle();
   }
