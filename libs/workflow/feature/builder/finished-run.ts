@@ -45,14 +45,16 @@ export class FinishedRun {
     const { events, sourceFolder } = this.workflow.run();
     const waiting = this.waiting();
     const hasCrashed = this.recorded.last()?.unfinishedFiles?.cutOffBy === 'crash';
-    // The loss of the connection may become known only after the run has ended.
-    const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
+    const fileResults = this.fileResults();
+    // The connection may also be lost long after a run that failed for something else.
+    const isCutOff =
+      this.connectivity.isOffline() && fileResults.some(({ failure }) => failure?.reasonId === 'no-connection');
     return {
       summary,
       sourceFolder,
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
-      fileResults: this.fileResults(),
+      fileResults,
       missingWords: listMissingWords(events),
       ...(isCutOff && { stop: 'offline' }),
       ...(hasCrashed && { stop: 'crashed' }),

@@ -272,16 +272,21 @@ describe('the banner', () => {
     expect(shown()).toBeUndefined();
   });
 
-  it('blames the connection only while there is none', async () => {
-    await run({ succeededFiles: 1 });
+  it('blames the connection only while there is none, and for nothing else that went wrong', async () => {
     const connectivity = TestBed.inject(ConnectivityStore);
-    [1, 2].forEach(() => connectivity.reportUnreachable());
-    expect(shown()).toMatchObject({
-      tone: 'error',
-      title: 'The connection to Ostrel was lost after 1 of 2 documents.',
-    });
+    const titleOffline = async (reasonId: RunReasonId) => {
+      desk.get(RunControl).run();
+      await settle();
+      const started = desk.runs.at(-1)!;
+      failAt(started.events, 1, reasonId);
+      await desk.finish(started, { succeededFiles: 1, failedFiles: 1 });
+      [1, 2].forEach(() => connectivity.reportUnreachable());
+      return shown()?.title;
+    };
+    expect(await titleOffline('no-connection')).toBe('The connection to Ostrel was lost after 1 of 2 documents.');
     connectivity.reportReachable();
     expect(shown()?.title).not.toContain('connection');
+    expect(await titleOffline('wrong-password')).toBe('1 of 2 documents processed. 1 failed.');
   });
 
   it('opens the one merged file', async () => {
@@ -301,6 +306,7 @@ describe('the banner', () => {
     await desk.finish(started!);
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
     expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
+    desk.main.answer('file:size', 4);
     await desk.get(RunBanner).openResults();
     expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
   });
