@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { AnalyticsService } from '@orvend/bridge-data-access';
-import { NotificationStore } from '@orvend/core-data-access';
+import { SignInService } from '@orvend/core-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { AuthService, AuthStore } from '@orvend/settings-data-access';
@@ -11,13 +11,12 @@ export class SessionService {
   private readonly auth = inject(AuthStore);
   private readonly authService = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
-  private readonly notifications = inject(NotificationStore);
+  private readonly signIns = inject(SignInService);
   private readonly destroyRef = inject(DestroyRef);
 
   /** The current loss is counted; both the first pull and a push may report it. */
   private lossCounted = false;
   private promptShownAt: number | undefined;
-  private signInPending = false;
 
   follow(): void {
     this.destroyRef.onDestroy(this.authService.subscribe((status) => this.onPushedStatus(status)));
@@ -35,30 +34,13 @@ export class SessionService {
     }
   }
 
-  /** Starts only by a press. Repeated presses would open a browser tab each, but that tab may be closed by now. */
-  async signIn(): Promise<void> {
-    if (this.signInPending || this.auth.isSigningIn()) {
-      this.offerToCancel();
-      return;
+  signIn(): Promise<void> {
+    if (!this.signIns.isWaiting()) {
+      this.analytics.track(AnalyticsEventName.ReauthPromptClicked, {
+        seconds_shown: this.promptShownAt && Math.round((Date.now() - this.promptShownAt) / 1000),
+      });
     }
-    this.signInPending = true;
-    this.analytics.track(AnalyticsEventName.ReauthPromptClicked, {
-      seconds_shown: this.promptShownAt && Math.round((Date.now() - this.promptShownAt) / 1000),
-    });
-    // The status itself arrives as a push, but the banner that started this has no place for an error.
-    const { reason, error } = await this.authService.login();
-    this.signInPending = false;
-    if (reason === 'signin-failed' && error) this.notifications.notify('error', error);
-  }
-
-  private offerToCancel(): void {
-    const cancel = () => {
-      void this.authService.cancelLogin();
-      this.notifications.dismiss(toast);
-    };
-    const toast: string = this.notifications.notify('info', 'Finish signing in in your browser.', {
-      action: { label: 'Cancel', run: cancel },
-    });
+    return this.signIns.signIn();
   }
 
   private onPushedStatus(status: AuthStatus): void {

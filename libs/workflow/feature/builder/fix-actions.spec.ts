@@ -1,4 +1,7 @@
-import type { RunFixAction } from '@orvend/core-utils';
+import { TestBed } from '@angular/core/testing';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { AuthStatus, RunFixAction } from '@orvend/core-utils';
+import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
 import { FixActions } from './fix-actions';
 import { OpenWorkflow } from './open-workflow';
 import { RunReadiness } from './run-readiness';
@@ -57,6 +60,22 @@ describe('a fix', () => {
       ['Added Unprotect PDF', '"Iron PDF" isn\'t in the step library.'],
     ]);
     expect(desk.get(StepEditing).opened()?.block.method).toBe('unprotect');
+  });
+
+  it('signs in once, however often it is pressed, and tells when that fails', async () => {
+    await open();
+    let end: (status: AuthStatus) => void = vi.fn();
+    desk.main.answer('auth:login', () => new Promise((resolve) => (end = resolve)));
+    perform({ kind: 'sign-in', label: 'Sign in' });
+    perform({ kind: 'sign-in', label: 'Sign in' });
+    expect(desk.main.sent('auth:login')).toHaveLength(1);
+    end({ ...SIGNED_OUT, error: 'No browser was found.', reason: 'signin-failed' });
+    await settle();
+    const toasts = TestBed.inject(NotificationStore).notifications();
+    expect(toasts.map(({ message }) => message)).toEqual([
+      'Finish signing in in your browser.',
+      'No browser was found.',
+    ]);
   });
 
   it('shows the documents that gave no result where they are', async () => {

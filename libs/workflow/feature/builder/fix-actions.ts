@@ -1,5 +1,5 @@
 import { Injectable, effect, inject, untracked } from '@angular/core';
-import { NotificationStore } from '@orvend/core-data-access';
+import { NotificationStore, SignInService } from '@orvend/core-data-access';
 import type { RunFixAction } from '@orvend/core-utils';
 import { ApiFamily, getBlockByName } from '@orvend/core-utils';
 import { AuthService, AuthStore, DiagnosticsService } from '@orvend/settings-data-access';
@@ -24,6 +24,7 @@ export class FixActions {
   private readonly folders = inject(WorkflowFolders);
   private readonly control = inject(RunControl);
   private readonly auth = inject(AuthService);
+  private readonly signIns = inject(SignInService);
   private readonly session = inject(AuthStore);
   private readonly diagnostics = inject(DiagnosticsService);
   private readonly notifications = inject(NotificationStore);
@@ -67,8 +68,7 @@ export class FixActions {
         void this.folders.show('documents');
         break;
       case 'sign-in':
-        // How it ends arrives with the status of the sign-in.
-        void this.auth.login();
+        void this.signIns.signIn();
         break;
       case 'move-step':
         this.moveStep(fix);
@@ -103,7 +103,7 @@ export class FixActions {
     }
     this.control.runTheRest(fix);
     // The run waits for it.
-    if (fix.signsIn && !this.session.isSignedIn()) void this.auth.login();
+    if (fix.signsIn && !this.session.isSignedIn()) void this.signIns.signIn();
   }
 
   /** The settings for Redact PDF are those of the Find step before it, since it has none of its own. */
