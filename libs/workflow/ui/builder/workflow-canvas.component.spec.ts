@@ -61,7 +61,7 @@ describe('WorkflowCanvasComponent', () => {
   });
 
   it('moves the focus between cards, halves of a pair included, and on when its card is removed', async () => {
-    const { all, press, events, set } = await canvas({ readonly: true });
+    const { all, button, press, events, set } = await canvas({ readonly: true });
     const cards = all('orvend-workflow-step-card');
     await press(cards[1]!, 'ArrowDown');
     expect(document.activeElement).toBe(cards[2]);
@@ -74,6 +74,12 @@ describe('WorkflowCanvasComponent', () => {
     await set({ steps: PAIR.slice(0, 3) });
     expect(events).toEqual([['stepRemoved', 3]]);
     expect(document.activeElement).toBe(cards[2]);
+
+    await set({ steps: PAIR.slice(0, 1) });
+    cards[0]?.querySelector<HTMLElement>('.delete')?.focus();
+    cards[0]?.querySelector<HTMLElement>('.delete')?.click();
+    await set({ steps: [] });
+    expect(document.activeElement).toBe(button('Add step'));
   });
 
   it('offers a place for a step between any two items, and at the end', async () => {

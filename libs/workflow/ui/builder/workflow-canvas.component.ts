@@ -156,6 +156,7 @@ export class WorkflowCanvasComponent {
   private readonly focusedIndex = signal(0);
   protected readonly tabStop = computed(() => (this.focusedIndex() < this.steps().length ? this.focusedIndex() : 0));
   private readonly cards = viewChildren(WorkflowStepCardComponent);
+  private readonly addStep = viewChild.required<ElementRef<HTMLElement>>('addStep');
   private readonly bannerElement = viewChild<AppBannerComponent, ElementRef<HTMLElement>>(AppBannerComponent, {
     read: ElementRef,
   });
@@ -163,7 +164,7 @@ export class WorkflowCanvasComponent {
   private lastShownId: string | undefined;
   /** The step whose card gets the focus once it is drawn in its place. */
   private readonly pendingFocus = signal<string | undefined>(undefined);
-  /** Id of the step that is being removed; its neighbour gets the focus afterwards. */
+  /** Id of the step that is being removed; its neighbour gets the focus afterwards, or else the button for a new one. */
   private readonly removing = signal<string | undefined>(undefined);
 
   protected readonly isRunning = computed(() => this.runSummary()?.phase === 'running');
@@ -200,7 +201,8 @@ export class WorkflowCanvasComponent {
       if (!id || this.steps().some((step) => step.id === id)) return;
       this.removing.set(undefined);
       this.focusedIndex.update((index) => Math.max(0, Math.min(index, this.steps().length - 1)));
-      if (document.activeElement === document.body) this.cards()[this.tabStop()]?.focus();
+      if (document.activeElement !== document.body) return;
+      (this.cards()[this.tabStop()] ?? this.addStep().nativeElement).focus();
     });
   }
 
