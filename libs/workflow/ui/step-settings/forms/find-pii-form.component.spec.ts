@@ -78,6 +78,14 @@ it('ticks a whole group, also the kinds that the search hides', async () => {
   expect(saved()).toEqual([{ piiTypes: CONTACT_DETAILS }]);
 });
 
+it('saves nothing when Enter ends a search', async () => {
+  const { dialog, events, search } = await openPii('EMAIL');
+  await search('passport');
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  dialog.querySelector('input.box')?.dispatchEvent(enter);
+  expect(events).toEqual([]);
+});
+
 it('finds kinds and groups, and folds them as they were with the next step', async () => {
   const { dialog, groups, press, search, set, texts } = await openPii('');
   const openGroups = () => [...dialog.querySelectorAll('[aria-expanded=true]')].map(({ ariaLabel }) => ariaLabel);
