@@ -20,6 +20,7 @@ import {
 export interface OpenAction {
   readonly label: string;
   readonly path: string;
+  readonly opens: 'file' | 'folder';
 }
 
 export interface RetryAction {
@@ -35,9 +36,9 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
   const { mergedToSingleFile, outputPaths } = runDetailOf(run);
   const [path] = outputPaths;
   if (mergedToSingleFile && outputPaths.length === 1 && path) {
-    return { label: `Open merged ${mergedKind(outputPaths)}`, path };
+    return { label: `Open merged ${mergedKind(outputPaths)}`, path, opens: 'file' };
   }
-  return run.destFolder ? { label: 'Open folder', path: run.destFolder } : undefined;
+  return run.destFolder ? { label: 'Open folder', path: run.destFolder, opens: 'folder' } : undefined;
 }
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */

@@ -6,6 +6,7 @@ import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
 import {
+  FILE_NOT_FOUND,
   FOLDER_NOT_FOUND,
   currentBlockName,
   groupRunFailures,
@@ -13,6 +14,7 @@ import {
   runBelongsToWorkflow,
   runDetailOf,
   runProblemHeading,
+  stepGoneMessage,
 } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { IconComponent, PageComponent, PageHeaderComponent, SectionComponent } from '@orvend/shared-ui';
@@ -30,6 +32,7 @@ import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-quest
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
 import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
+import type { OpenAction } from './run-actions';
 import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
 import { runStatusView, triggerLabel } from './run-status';
@@ -113,8 +116,9 @@ export class RunDetailComponent {
     void this.router.navigate(['/history']);
   }
 
-  protected onOpenResults(path: string): void {
-    this.shell.openInOstrelPdf(path);
+  protected async onOpenResults({ path, opens }: OpenAction): Promise<void> {
+    if (opens === 'folder') await this.showInFolder(path);
+    else if (!(await this.shell.openInOstrelPdf(path))) this.notifications.notify('warning', FILE_NOT_FOUND);
   }
 
   protected onOpenWorkflow(): void {
@@ -129,7 +133,8 @@ export class RunDetailComponent {
   protected async onGroupAction({ fix, files }: RunFailureGroup): Promise<void> {
     if (!fix) return;
     if (fix.kind === 'show-in-folder') {
-      await this.showInFolder(files.map(({ fileName }) => fileName));
+      const [only] = files.length === 1 ? files : [];
+      await this.showInFolder(this.entry()?.sourceFolder, only?.fileName);
       return;
     }
     const [file] = files;
@@ -138,8 +143,7 @@ export class RunDetailComponent {
     if (current) {
       this.openBuilder(current);
     } else {
-      const name = currentBlockName(file?.stepName ?? '');
-      this.notifications.notify('warning', `"${name}" is no longer a step of this workflow.`);
+      this.notifications.notify('warning', stepGoneMessage(currentBlockName(file?.stepName ?? '')));
     }
   }
 
@@ -158,11 +162,9 @@ export class RunDetailComponent {
     void this.handOffs.say(id, failedRunQuestion(run, groups));
   }
 
-  private async showInFolder(fileNames: readonly string[]): Promise<void> {
-    const folder = this.entry()?.sourceFolder;
-    const [only] = fileNames.length === 1 ? fileNames : [];
-    const isShown = folder ? await this.shell.showInFolder(folder, only) : false;
-    if (!isShown) this.notifications.notify('warning', FOLDER_NOT_FOUND);
+  private async showInFolder(folder = '', fileName?: string): Promise<void> {
+    if (!folder || !(await this.shell.showInFolder(folder, fileName)))
+      this.notifications.notify('warning', FOLDER_NOT_FOUND);
   }
 
   private openBuilder(fix?: RunFixAction): void {

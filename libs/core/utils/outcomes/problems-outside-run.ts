@@ -3,6 +3,7 @@ import { fileErrorOf } from './reason-mapper';
 
 export const HISTORY_SAVE_FAILED = 'Recent runs couldn’t be saved to History.';
 export const FOLDER_NOT_FOUND = "Can't find that folder. It may have been moved or deleted.";
+export const FILE_NOT_FOUND = "Can't find that file. It may have been moved or deleted.";
 export const WORKFLOW_LIST_SAVE_FAILED = 'Your workflow list couldn’t be saved.';
 
 const WRITE_FAILURES: Readonly<Record<FileErrorCode, string>> = {
@@ -40,6 +41,8 @@ export function fileWriteReason(error: unknown): string {
   const code = fileErrorOf(error);
   return code ? WRITE_FAILURES[code] : '';
 }
+
+export const stepGoneMessage = (stepName: string): string => `"${stepName}" is no longer a step of this workflow.`;
 
 export function exportFailedMessage(workflowName: string, error: unknown): string {
   return `Couldn’t export “${workflowName}”. ${fileWriteReason(error)}`.trimEnd();

@@ -32,6 +32,6 @@ export class RunReviews {
   }
 
   onOpenReviewFile(path: string): void {
-    this.shell.openInOstrelPdf(path);
+    void this.shell.openInOstrelPdf(path);
   }
 }

@@ -119,14 +119,20 @@ describe('a change of the steps', () => {
       expect(valuesOf(2)).toEqual({ page_index: '7', amount: '90' });
     });
 
-    it.each<[string, string, () => void]>([
-      ['nothing was changed', '90', () => undefined],
-      ['the step is gone', '180', () => desk.store.removeStep(0)],
-    ])('changes nothing when %s', (_, amount, happens) => {
+    it.each<[string, string, () => void, string[]]>([
+      ['nothing was changed', '90', () => undefined, []],
+      [
+        'the step is gone',
+        '180',
+        () => desk.store.removeStep(0),
+        ['"Rotate pages" is no longer a step of this workflow.'],
+      ],
+    ])('changes nothing when %s', (_, amount, happens, told) => {
       happens();
       const steps = desk.store.builder.steps();
       editing.saveSettings({ page_index: '0', amount });
-      expect([desk.store.builder.steps(), toasts(), editing.opened()]).toEqual([steps, [], undefined]);
+      expect([desk.store.builder.steps(), editing.opened()]).toEqual([steps, undefined]);
+      expect(toasts().map(({ message }) => message)).toEqual(told);
     });
 
     it('is dropped when another workflow opens', () => {

@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, computed, inject } from '@angular/core';
 import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { ParameterValues, WorkflowStep } from '@orvend/core-utils';
-import { AnalyticsEventName } from '@orvend/core-utils';
+import { AnalyticsEventName, stepGoneMessage } from '@orvend/core-utils';
 import { ConfirmService } from '@orvend/shared-ui';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
@@ -70,6 +70,8 @@ export class StepEditing {
     }
     const stepIndex = this.workflow.steps().findIndex(({ id }) => id === opened.id);
     const changed = Object.entries(values).filter(([name, value]) => value !== (opened.parameterValues[name] ?? ''));
+    // The assistant may have removed it while the window was open.
+    if (stepIndex < 0 && changed.length > 0) this.notifications.notify('warning', stepGoneMessage(opened.block.name));
     this.change(`Changed ${opened.block.name}`, () => {
       for (const [name, value] of changed) this.changeValue(stepIndex, name, value);
     });
