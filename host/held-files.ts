@@ -20,6 +20,8 @@ export interface HeldFile extends Held {
   readonly size: number;
   /** The system's number for the open file. */
   readonly fd: number;
+  /** Whether somebody has written into it since. */
+  hasChanged(): Promise<boolean>;
 }
 
 export type Paths = Pick<PathGuard, 'allows' | 'covers'>;
@@ -63,7 +65,11 @@ export async function holdFile(
     if (real === null || !(await paths.covers(real, ...alsoIn))) throw linkedElsewhere();
     const found = await fstat(fd);
     if (!found.isFile()) throw new RequestError('ENOENT', 'ENOENT: This is no file');
-    return { path: pathTo(fd, real), size: found.size, fd, close: () => closeSync(fd) };
+    const hasChanged = async (): Promise<boolean> => {
+      const { size, mtimeMs } = await fstat(fd);
+      return size !== found.size || mtimeMs !== found.mtimeMs;
+    };
+    return { path: pathTo(fd, real), size: found.size, fd, hasChanged, close: () => closeSync(fd) };
   } catch (error) {
     closeSync(fd);
     throw error;

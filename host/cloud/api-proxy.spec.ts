@@ -1,5 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, readdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  readFileSync,
+  readdirSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -295,12 +303,15 @@ describe('an upload', () => {
     expect(String((await received())[0]?.body).length).toBeGreaterThan(104_857_600);
   });
 
-  it('never passes off a part of a file as the whole', async () => {
-    const path = inFolder('shrinking.pdf');
+  it.each([
+    ['somebody cuts off', (path: string) => truncateSync(path, 10)],
+    ['somebody is still copying', (path: string) => appendFileSync(path, 'more')],
+  ])('never passes off as the whole a part of a file that %s', async (_, change) => {
+    const path = inFolder('changing.pdf');
     writeFileSync(path, randomBytes(40_000_000));
     let arrived = '';
     await services.answer(async (_, request) => {
-      truncateSync(path, 10);
+      change(path);
       arrived = await text(request).catch(() => '(cut off)');
     });
     const sent = upload({ key: 'file', value: '', isFile: true, filePath: path });

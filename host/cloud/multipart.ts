@@ -89,20 +89,16 @@ async function readPart(
   return { head: head(), ...heldContent(Buffer.from(value)) };
 }
 
-/** Exactly as many bytes as were announced, although the file may change while it is sent. */
-async function* contentOf({ fd, size }: HeldFile): AsyncGenerator<Uint8Array> {
+/** Fails at the end when the file has changed meanwhile: somebody may still be copying it, and a part was sent. */
+async function* contentOf({ fd, size, hasChanged }: HeldFile): AsyncGenerator<Uint8Array> {
   if (size === 0) return;
-  let left = size;
   try {
     const stream = createReadStream('', { fd, start: 0, end: size - 1, autoClose: false });
-    for await (const chunk of stream as AsyncIterable<Buffer>) {
-      left -= chunk.length;
-      yield chunk;
-    }
+    yield* stream as AsyncIterable<Buffer>;
   } catch (error) {
     throw unreadable(error);
   }
-  if (left > 0) throw new RequestError('EBUSY', 'The file became shorter while it was sent');
+  if (await hasChanged()) throw new RequestError('EBUSY', 'The file has changed while it was sent');
 }
 
 const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length, content: () => [bytes] });
