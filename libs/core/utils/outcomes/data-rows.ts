@@ -7,9 +7,10 @@ export interface DataRowsLeft {
 }
 
 export function readDataRows(stored: unknown): DataRowsLeft | undefined {
-  if (typeof stored !== 'object' || stored === null || !('rows' in stored) || !Array.isArray(stored.rows)) {
-    return undefined;
-  }
-  const rows = stored.rows.filter((row: unknown): row is number => Number.isInteger(row));
+  if (typeof stored !== 'object' || stored === null) return undefined;
+  // Earlier versions stored the places alone.
+  const places = 'rows' in stored ? stored.rows : stored;
+  if (!Array.isArray(places)) return undefined;
+  const rows = places.filter((row: unknown): row is number => Number.isInteger(row));
   return { rows, file: 'file' in stored && typeof stored.file === 'string' ? stored.file : '' };
 }

@@ -45,6 +45,14 @@ it.each<[unknown, unknown]>([
     { fileNames: [], count: 'x' },
     { fileNames: [], count: 0 },
   ],
+  [
+    { fileNames: ['a'], count: 0, dataRows: [3, 5, 'x'] },
+    { fileNames: ['a'], count: 2, dataRows: { rows: [3, 5], file: '' } },
+  ],
+  [
+    { fileNames: ['a'], count: 0, dataRows: 'x' },
+    { fileNames: ['a'], count: 1 },
+  ],
   [{ fileNames: 'a' }, null],
   [{}, null],
   ['a', null],

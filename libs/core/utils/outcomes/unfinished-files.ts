@@ -13,7 +13,7 @@ export interface RunUnfinishedFiles {
   /** Their true number, also without the names; of documents made from data rows, if there are such. */
   readonly count: number;
   /** The files make the documents of these rows. */
-  readonly dataRows?: DataRowsLeft;
+  readonly dataRows?: DataRowsLeft | undefined;
   /** Documents that were merged without them, and have to run again with them for a merged one that is whole. */
   readonly merged?: readonly string[];
   /** Why the run didn't reach them: the application ended before it. */
@@ -101,7 +101,7 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
     ...stored,
     fileNames,
     count: Math.max(count, dataRows?.rows.length || fileNames.length),
-    ...(dataRows && { dataRows }),
+    ...('dataRows' in stored && { dataRows }),
     ...('merged' in stored && { merged: Array.isArray(stored.merged) ? stored.merged.filter(isName) : [] }),
   };
 }
