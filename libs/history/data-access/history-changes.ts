@@ -81,14 +81,14 @@ export const updateRunning = (run: RunHistoryEntry): HistoryChange =>
  * some rows of a data file leaves them to those that need others.
  */
 export const takeOver =
-  ({ workflowId, sourceFolder, attempt }: RunHistoryEntry, files: readonly string[]): HistoryChange =>
+  ({ id, workflowId, sourceFolder, attempt }: RunHistoryEntry, files: readonly string[]): HistoryChange =>
   (runs) => {
     const taken = new Set(files);
     const names = new Set(files.map(getFileName));
     const made = attempt?.dataRows && new Set(attempt.dataRows.rows);
     const isDone = (left?: DataRowsLeft) => !made || left?.rows.every((row) => made.has(row));
     return runs
-      .filter((run) => run.workflowId === workflowId && run.attempt?.status !== 'running')
+      .filter((run) => run.workflowId === workflowId && run.id !== id)
       .filter((run) => isDone((run.attempt ?? run.unfinishedFiles)?.dataRows))
       .map((run) => {
         if (run.attempt) return takeFiles(run.id, taken);

@@ -298,7 +298,7 @@ describe('HistoryStore', () => {
       store.clearHistory();
       expect([ids(), store.totalRuns(), ids(store.runningAttempts()), written().at(-1)]).toEqual([[], 0, ['a'], ['a']]);
       store.beginRun(waiting('b', [], { status: 'running' }), files(2));
-      expect(ids(store.runningAttempts())).toEqual(['b', 'a']);
+      expect(ids(store.runningAttempts())).toEqual(['b']);
     });
 
     it('ends as "didn’t run", or goes', () => {

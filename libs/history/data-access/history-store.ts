@@ -167,6 +167,10 @@ export const HistoryStore = signalStore(
         return id;
       },
 
+      /** What a row has left: somebody may run its files by hand while their own run is being started. */
+      filesLeftIn: (id: string): readonly string[] =>
+        store.rows().find((run) => run.id === id)?.attempt?.waitingFiles ?? [],
+
       /** Without an outcome the row goes: the run that it waited for has a row of its own. */
       settleAttempt: (id: string, outcome?: AttemptOutcome) => apply(outcome ? settle(id, outcome) : removeRun(id)),
 

@@ -10,6 +10,7 @@ import {
   getFileName,
   normalizeExecutionMode,
 } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
@@ -28,7 +29,7 @@ import type { AttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import type { AttemptStartResult } from './run-attempt.service';
 
-/** The person was told, and there is nothing to record. */
+/** There is nothing to record: the person was told, or has run the files by hand. */
 const TOLD: AttemptStartResult = { started: false };
 
 const NO_API_URL = 'Watched folder has new files but no API URL is set.';
@@ -55,13 +56,14 @@ export class AutomaticRunStarter {
   private readonly watches = inject(WatchFolderService);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly runs = inject(WorkflowRunService);
+  private readonly history = inject(HistoryStore);
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
 
   /** `quiet` leaves out the toast that says that a run has begun. */
   async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
     const { id: workflowId, name: workflowName } = workflow;
-    const { sourceFolder, destFolder, waitingFiles: sourceFiles, dataRows } = row.attempt;
+    const { sourceFolder, destFolder, dataRows } = row.attempt;
     const wasOn = this.isOn(workflowId);
     // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
@@ -94,6 +96,8 @@ export class AutomaticRunStarter {
       this.notifications.notify('warning', needsCloud(workflowName));
       return TOLD;
     }
+    const sourceFiles = this.history.filesLeftIn(row.id);
+    if (sourceFiles.length === 0) return TOLD;
     // The checklist would have the person pick another folder. Nobody is there, and the other run ends by itself.
     const isFree = !this.runs.destFolderInUse(destFolder, workflowId) && this.reserve(workflowId, steps.length);
     if (!isFree) return { started: false, reason: 'run-in-progress' };

@@ -264,6 +264,23 @@ describe('new files in a watched folder', () => {
     expect(window.main.sent('watch:take')).toEqual([{ id: 'a', files: ['/in-a/1.pdf'] }]);
   });
 
+  it.each(['is at work', 'has ended'])(
+    'run once if somebody’s run of them %s when theirs could begin',
+    async (then) => {
+      const window = await TestWindow.open(oneWorkflow());
+      let answer: (folders: typeof FOLDERS_ARE_THERE) => void = () => undefined;
+      window.main.answer('folder:check-run', () => new Promise((resolve) => (answer = resolve)));
+      await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');
+      await window.runByHand('a', ['/in-a/1.pdf']);
+      if (then === 'has ended') await window.finish(window.runs[0]!);
+      window.main.answer('folder:check-run', FOLDERS_ARE_THERE);
+      answer(FOLDERS_ARE_THERE);
+      await window.settle();
+      if (then === 'is at work') await window.finish(window.runs[0]!);
+      expect([window.ran, window.attempts]).toEqual([[['/in-a/1.pdf'], ['/in-a/2.pdf']], []]);
+    },
+  );
+
   it('leave the watch of another folder alone that was picked meanwhile', async () => {
     const window = await TestWindow.open(oneWorkflow(), {
       'folder:check-run': () => {

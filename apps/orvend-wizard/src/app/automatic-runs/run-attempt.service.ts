@@ -94,7 +94,8 @@ export class RunAttemptService {
     const result = await this.tryStart(row, start);
     if (result.started) return result;
     const { reason, blockerLine } = result;
-    if (reason) this.record({ ...arrived, reason, blockerLine });
+    const files = this.history.filesLeftIn(row.id);
+    if (reason && files.length > 0) this.record({ ...arrived, files, reason, blockerLine });
     this.history.settleAttempt(row.id);
     return result;
   }
