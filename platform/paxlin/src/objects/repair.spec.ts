@@ -3,11 +3,12 @@ import { describe, expect, it } from 'vitest';
 import { DAMAGES } from '../../fixtures/damage';
 import { HOSTILE } from '../../fixtures/hostile';
 import { faults, fixture, startEngine, text, textThatQpdfSaves, unpacked } from '../../fixtures/judges';
+import { pdf } from '../../fixtures/small-pdf';
 import { Document } from '../document';
 import { readPages } from '../pages/page-tree';
 import { PasswordType } from '../surface';
 import { openPdf } from './open';
-import { PdfError, Stream } from './types';
+import { DamagedError, PdfError, Stream } from './types';
 
 const SAMPLES = ['form.pdf', 'hier.pdf', 'rot.pdf'];
 
@@ -53,6 +54,24 @@ describe('damaged files', () => {
         expect([sample, missing, after]).toEqual([sample, missing, before]);
       }
     }
+  });
+});
+
+describe('a file whose newest version was cut off', () => {
+  const page = (width: number, rest = ''): string =>
+    `3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} 300]${rest}>>\nendobj\n`;
+  const before = pdf({ 1: '<</Type/Catalog/Pages 2 0 R>>', 2: '<</Type/Pages/Count 1/Kids[3 0 R]>>' });
+  const withEnd = (end: string): Document => new Document(Buffer.concat([before, Buffer.from(end)]));
+
+  it('gives what viewers show: all that is there of the newest', () => {
+    expect(unpacked(withEnd(`${page(100)}${page(200)}xref\n3 1`).save())).toContain('200');
+  });
+
+  it.each([
+    ['in a page', page(200, '/Contents 4 0 R').slice(0, -20)],
+    ['before what a page shows', page(200, '/Contents 4 0 R')],
+  ])('is refused when it ends %s', (_, end) => {
+    expect(() => withEnd(page(100) + end)).toThrow(DamagedError);
   });
 });
 

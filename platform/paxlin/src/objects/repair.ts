@@ -26,8 +26,9 @@ export function repair(bytes: Buffer, password: string): PdfFile {
   return file;
 }
 
-/** Whether everything that the pages show is still in the file. */
+/** Whether the pages and everything that they show are still in the file. */
 function isAllThere(file: PdfFile, incomplete: ReadonlySet<number>, pages: readonly Page[]): boolean {
+  if (pages.some(({ ref }) => incomplete.has(ref.num))) return false;
   const seen = new Set<number>();
   const pending = pages.flatMap((page) => {
     const annotations = page.dict.get('Annots') ?? null;
