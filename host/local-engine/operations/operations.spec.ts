@@ -276,6 +276,15 @@ describe('a request that cannot be carried out', () => {
     await expect(run(op, [file('a.pdf')], params)).rejects.toMatchObject({ details: { sentence } });
   });
 
+  it('tells the person why a form whose pages are only made when it is opened cannot be turned', async () => {
+    const form = readFileSync(fixture('form.pdf'), 'latin1').replace('/AcroForm', '/NeedsRendering true/AcroForm');
+    writeFileSync(file('xfa.pdf'), form, 'latin1');
+    await expect(run('rotate', [file('xfa.pdf')], { pageIndex: -1, amount: 90 })).rejects.toMatchObject({
+      code: FAILED,
+      details: { sentence: expect.stringContaining('Print it to a new PDF') },
+    });
+  });
+
   it.each<[LocalOpName, object, string[]]>([
     ['rotate', { pageIndex: 0, amount: 90 }, []],
     ['delete', { pageIndices: [0] }, []],

@@ -1,7 +1,9 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { SHARINGS, confidential, tracesOf } from '../fixtures/confidential';
 import { facts, faults, fixture, pictures, startEngine, text, unpacked } from '../fixtures/judges';
+import { pdf, stream } from '../fixtures/small-pdf';
 import { Document } from './document';
+import { PasswordType } from './surface';
 import type { SdkInsertPdfOptions } from './surface';
 
 const EVERYTHING: SdkInsertPdfOptions = {
@@ -18,6 +20,94 @@ function merge(...names: string[]): Uint8Array {
   for (const name of rest) target.insertEntirePdf(new Document(fixture(name)), EVERYTHING);
   return target.save();
 }
+
+const blank = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>';
+
+describe('a document from an odd program', () => {
+  it.each<[string, (document: Document) => Uint8Array, number[]]>([
+    ['other pages are deleted', (document) => (document.deletePage(1), document.save()), [2, 2, 2]],
+    ['it is split', (document) => document.savePages([2, 3]), [2, 2, 2]],
+    [
+      'it is merged',
+      (document) => {
+        const target = new Document(fixture('hier.pdf'));
+        target.insertEntirePdf(document, EVERYTHING);
+        return target.save();
+      },
+      [6, 6, 6],
+    ],
+  ])('leads to the pages that it names by number, also when %s', (_, change, pages) => {
+    const bookmark = (title: string, place: string): string => `<</Title(${title})/Parent 6 0 R${place}>>`;
+    const saved = change(
+      new Document(
+        pdf({
+          1: '<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R/Dests<</third 10 0 R>>>>',
+          2: '<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>',
+          3: blank,
+          4: blank.replace('>>', '/Annots[11 0 R]>>'),
+          5: blank,
+          6: '<</First 7 0 R/Last 9 0 R/Count 3>>',
+          7: bookmark('direct', '/Dest[2/Fit]/Next 8 0 R'),
+          8: bookmark('named', '/Dest/third/Prev 7 0 R/Next 9 0 R'),
+          9: bookmark('action', '/A<</S/GoTo/D 10 0 R>>/Prev 8 0 R'),
+          10: '[2/FitB]',
+          11: '<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest 10 0 R>>',
+        }),
+      ),
+    );
+    expect(faults(saved)).toBe('');
+    expect(facts(saved).outlines.map(({ destpageposfrom1 }) => destpageposfrom1)).toEqual(pages);
+    expect(unpacked(saved)).not.toMatch(/\[\s*2\s*\/Fit/);
+  });
+
+  it('keeps what stands in the trailer itself, and all digits of a measure', () => {
+    const measured = blank.replace('>>', '/VP[<</Measure<</X[<</C .00000035277>>]>>>>]>>');
+    const odd = pdf({ 2: '<</Type/Pages/Count 1/Kids[3 0 R]>>', 3: measured })
+      .toString('latin1')
+      .replace('/Root 1 0 R', '/Root<</Type/Catalog/Pages 2 0 R>>/Info<</Title(My title)>>');
+    const document = new Document(Buffer.from(odd, 'latin1'));
+    document.rotateRight(1);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    expect(unpacked(saved)).toMatch(/My title[^]*0\.00000035277/);
+  });
+
+  it('can still be filled in when a change has broken the signature of the rights to do so', () => {
+    const document = new Document(
+      pdf({
+        1: '<</Type/Catalog/Pages 2 0 R/Perms<</UR3 4 0 R/DocMDP 5 0 R>>>>',
+        2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+        3: blank,
+        4: '<</Type/Sig/Name(rights)>>',
+        5: '<</Type/Sig/Name(author)>>',
+      }),
+    );
+    document.rotateRight(1);
+    const content = unpacked(document.save());
+    expect([content.includes('(rights)'), content.includes('(author)')]).toEqual([false, true]);
+  });
+
+  it('is refused where its pages are only made when it is opened, unless they stay as they are', () => {
+    const form = pdf({
+      1: '<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<</Fields[]/XFA(form)>>>>',
+      2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+      3: blank,
+    });
+    const other = new Document(fixture('form.pdf'));
+    for (const change of [
+      () => new Document(form).rotateRight(1),
+      () => new Document(form).savePages([1]),
+      () => new Document(form).flattenPageAnnotations([1]),
+      () => new Document(form).insertEntirePdf(other, EVERYTHING),
+      () => other.insertEntirePdf(new Document(form), EVERYTHING),
+    ]) {
+      expect(change).toThrow(expect.objectContaining({ reason: 'unfit' }));
+    }
+    const locked = new Document(form);
+    locked.addPassword(PasswordType.User, 'user');
+    expect(new Document(locked.save(), 'user').getPageCount()).toBe(1);
+  });
+});
 
 describe('rotating', () => {
   it('turns pages clockwise, whatever they were turned by before', () => {
@@ -138,6 +228,37 @@ describe('merging', () => {
     expect(city?.[0]).toContain('/Q 0');
   });
 
+  it('shows the layers that each document shows, and keeps its files', () => {
+    const layered = (word: string, state: string): Document =>
+      new Document(
+        pdf({
+          1: `<</Type/Catalog/Pages 2 0 R/AF[7 0 R]/OCProperties<</OCGs[5 0 R 6 0 R]/D<<${state}>>>>>>`,
+          2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+          3: blank.replace(
+            '>>',
+            '/Contents 4 0 R/Resources<</Properties<</A 5 0 R/B 6 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>',
+          ),
+          4: stream(
+            '',
+            Buffer.from(
+              `BT /F 20 Tf 20 300 Td /OC/A BDC (shown-${word}) Tj EMC 0 -50 Td /OC/B BDC (hidden-${word}) Tj EMC ET`,
+            ),
+          ),
+          5: '<</Type/OCG/Name(A)>>',
+          6: '<</Type/OCG/Name(B)>>',
+          7: `<</Type/Filespec/F(${word}.xml)>>`,
+        }),
+      );
+    const states = ['/BaseState/OFF/ON[5 0 R]', '/OFF[6 0 R]'];
+    for (const [first = '', second = ''] of [states, [...states].reverse()]) {
+      const target = layered('one', first);
+      target.insertEntirePdf(layered('two', second), EVERYTHING);
+      const saved = target.save();
+      expect(text(saved).match(/\w+-\w+/g)).toEqual(['shown-one', 'shown-two']);
+      expect(unpacked(saved)).toMatch(/one\.xml[^]*two\.xml/);
+    }
+  });
+
   it('can be followed by deleting what was merged', () => {
     const document = new Document(merge('hier.pdf', 'form.pdf'));
     document.deletePage(5);
@@ -162,6 +283,26 @@ describe('flattening', () => {
     );
     expect(text(saved)).toMatch(/Ada Lovelace[^]*green[^]*NoAppearance value[^]*London 2/);
     expect(text(saved)).not.toContain('hidden stamp');
+  });
+
+  it('hides what lies on a hidden layer, and keeps recordings', () => {
+    const document = new Document(
+      pdf({
+        1: '<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[7 0 R]/D<</OFF[7 0 R]>>>>>>',
+        2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+        3: blank.replace('>>', '/Annots[4 0 R 5 0 R 6 0 R]>>'),
+        4: '<</Type/Annot/Subtype/Stamp/Rect[0 300 100 400]/OC 7 0 R/AP<</N 8 0 R>>>>',
+        5: '<</Type/Annot/Subtype/Stamp/Rect[300 300 400 400]/AP<</N 8 0 R>>>>',
+        6: '<</Type/Annot/Subtype/Sound/Rect[0 0 9 9]/Sound 9 0 R>>',
+        7: '<</Type/OCG/Name(A)>>',
+        8: stream('/Subtype/Form/BBox[0 0 100 100]', Buffer.from('0 0 100 100 re f')),
+        9: stream('/Type/Sound/R 8000', Buffer.from('la la la')),
+      }),
+    );
+    document.flattenPageAnnotations([1]);
+    const saved = document.save();
+    expect([50, 350].map((x) => pictures(saved)[0]?.at(x, 50)[0])).toEqual([255, 0]);
+    expect(unpacked(saved)).toContain('la la la');
   });
 
   it('ticks the boxes that a program has only given a value', () => {

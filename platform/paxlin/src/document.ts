@@ -2,7 +2,7 @@ import { flattenAnnotations } from './flatten/flatten';
 import { importPages } from './merge/merge';
 import { openPdf } from './objects/open';
 import type { PdfFile } from './objects/pdf-file';
-import { PdfError } from './objects/types';
+import { Dict, PdfError, UnfitError } from './objects/types';
 import { writePdf } from './objects/writer';
 import { Belongings } from './pages/belongings';
 import { joinLabels, readLabels, writeLabels } from './pages/labels';
@@ -22,6 +22,9 @@ import type {
   SdkWatermarkOptions,
   SdkWatermarkPlacement,
 } from './surface';
+
+const PAGES_MADE_ANEW =
+  'This form has no pages of its own: they are made each time it is opened (XFA). Print it to a new PDF first.';
 
 export class Document implements SdkDocument {
   readonly #file: PdfFile;
@@ -67,7 +70,10 @@ export class Document implements SdkDocument {
   insertEntirePdf(source: SdkDocument, options: SdkInsertPdfOptions): void {
     const isOther = source instanceof Document && source !== this;
     if (!isOther) throw new PdfError('Only another open document can be inserted');
-    for (const document of [this, source]) document.#protection.requireOpen('merging');
+    for (const document of [this, source]) {
+      document.#protection.requireOpen('merging');
+      document.#requirePages();
+    }
     const file = source.#hasLosses ? source.#part(source.#pages) : source.#file;
     const pages = importPages(this.#file, file, source.#hasLosses ? readPages(file).pages : source.#pages, options);
     this.#labels = joinLabels(this.#labels, this.#pages.length, source.#labels, pages.length);
@@ -167,11 +173,23 @@ export class Document implements SdkDocument {
     return part;
   }
 
+  /** Fails where viewers make the pages anew from a description of the form: those in the file only ask to wait. */
+  #requirePages(): void {
+    if (this.#file.get(this.#file.catalog.get('NeedsRendering')) === true) throw new UnfitError(PAGES_MADE_ANEW);
+  }
+
   #write(file: PdfFile): Uint8Array {
+    const permissions = new Dict(file.dict(file.catalog.get('Perms')));
+    // These rights to fill in a form are signed. With a signature that any change breaks, viewers lock all of its fields.
+    if (permissions.delete('UR3') || permissions.delete('UR')) {
+      file.catalog.set('Perms', permissions);
+      file.touchCatalog();
+    }
     return writePdf(file, this.#protection.forSaving());
   }
 
   #page(number: number): Page {
+    this.#requirePages();
     const page = this.#pages[number - 1];
     if (!page) throw new PdfError(`The document has no page ${number}`);
     return page;

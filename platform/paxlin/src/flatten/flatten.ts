@@ -1,6 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString, isName } from '../objects/types';
-import type { PdfValue, Ref } from '../objects/types';
+import { Dict, Name, PdfString, Ref, isName } from '../objects/types';
+import type { PdfValue } from '../objects/types';
 import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
 import { annotationsOf } from '../pages/annotations';
@@ -16,6 +16,8 @@ import { TextAppearances } from './text-appearance';
 const HIDDEN = 1 << 1;
 const STAYS_UPRIGHT = 1 << 4;
 const NOT_ON_SCREEN = 1 << 5;
+
+const LEADING_ELSEWHERE = ['Link', 'Sound', 'Movie', 'Screen', 'RichMedia', '3D'];
 
 /** Text that the usual fonts of forms can show. */
 const WESTERN = /^[\t\r\n\x20-\x7e\xa0-\xff–—‘’‚“”„•…€Œœ™]*$/;
@@ -56,9 +58,9 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
   for (const ref of removed) file.remove(ref);
 }
 
-/** Links and attached files stay, since no drawing can take their place. */
+/** Links, attached files, recordings and models stay, since no drawing can take their place. */
 const leadsElsewhere = (annotation: Dict | undefined): boolean =>
-  isName(annotation?.get('Subtype'), 'Link') || annotation?.has('FS') === true;
+  annotation?.has('FS') === true || LEADING_ELSEWHERE.some((kind) => isName(annotation?.get('Subtype'), kind));
 
 function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined {
   const subtype = annotation.get('Subtype');
@@ -146,7 +148,11 @@ function drawAll(file: PdfFile, shown: readonly Shown[]): void {
       const matrix = placement(file, page, annotation, box, picture);
       if (!matrix) continue;
       const drawing = `q ${operands(matrix)} cm /${drawer.name(page, 'XObject', picture)} Do Q\n`;
-      drawings.set(page, (drawings.get(page) ?? '') + drawing);
+      const layer = annotation.get('OC');
+      // What lies on a hidden layer stays hidden.
+      const layered =
+        layer instanceof Ref ? `/OC /${drawer.name(page, 'Properties', layer)} BDC\n${drawing}EMC\n` : drawing;
+      drawings.set(page, (drawings.get(page) ?? '') + layered);
     }
   }
   for (const [page, drawing] of drawings) drawer.drawAbove(page, drawing);

@@ -3,6 +3,7 @@ import { Dict, Name, PdfString, Ref, Stream, deepCopy, isName } from '../objects
 import type { PdfValue } from '../objects/types';
 import { TextCopier } from './text-copier';
 import { Destinations } from '../pages/destinations';
+import type { Page } from '../pages/page-tree';
 
 /** Copies objects of one document into another, each of them once. */
 export class Importer {
@@ -16,8 +17,10 @@ export class Importer {
     readonly target: PdfFile,
     /** Added to the copied structure keys, which tie content to the document's structure, so that none occurs twice. */
     readonly structureShift: number,
+    /** The source's pages, for what leads to one by its number. */
+    pages: readonly Page[] = [],
   ) {
-    this.#destinations = new Destinations(source);
+    this.#destinations = new Destinations(source, pages);
     this.#texts = new TextCopier((num) => this.#reference(num));
   }
 

@@ -17,17 +17,17 @@ export function mergeLayers(importer: Importer): void {
     if (all.length > 0) dict.set(key, all);
   };
   join(ours, 'OCGs', layers);
-  for (const key of ['ON', 'Order', 'Locked', 'RBGroups', 'AS']) {
-    join(ownSettings, key, source.array(settings.get(key)) ?? []);
-  }
-  join(ownSettings, 'OFF', hiddenLayers());
+  const listed = (key: string): PdfValue[] => source.array(settings.get(key)) ?? [];
+  for (const key of ['Order', 'Locked', 'RBGroups', 'AS']) join(ownSettings, key, listed(key));
+  // All layers are listed, since those that aren't take the state that the first document gives its own.
+  const startsHidden = isName(settings.get('BaseState'), 'OFF');
+  join(ownSettings, 'ON', startsHidden ? listed('ON') : layersBeside(listed('OFF')));
+  join(ownSettings, 'OFF', startsHidden ? layersBeside(listed('ON')) : listed('OFF'));
   target.catalog.set('OCProperties', ours.set('D', ownSettings));
   target.touchCatalog();
 
-  function hiddenLayers(): PdfValue[] {
-    const hidden = source.array(settings.get('OFF')) ?? [];
-    if (!isName(settings.get('BaseState'), 'OFF')) return hidden;
-    const shown = new Set((source.array(settings.get('ON')) ?? []).map((each) => (each instanceof Ref ? each.num : 0)));
-    return layers.filter((each) => each instanceof Ref && !shown.has(each.num));
+  function layersBeside(others: readonly PdfValue[]): PdfValue[] {
+    const numbers = new Set(others.map((each) => (each instanceof Ref ? each.num : 0)));
+    return layers.filter((each) => each instanceof Ref && !numbers.has(each.num));
   }
 }

@@ -17,7 +17,7 @@ export function importPages(
   pages: readonly Page[],
   options: SdkInsertPdfOptions,
 ): Page[] {
-  const importer = new Importer(source, target, nextStructureKey(target));
+  const importer = new Importer(source, target, nextStructureKey(target), pages);
   // The other document's own catalogue must not be copied. All pages get their references first, since links use them.
   for (const frame of ['Root', 'Info']) assignFrame(importer, source.trailer.get(frame));
   assignFrame(importer, source.catalog.get('Pages'));
@@ -45,6 +45,7 @@ export function importPages(
   if (options.copyWidgets) mergeForms(importer, options.joinDuplicateWidgets);
   mergeOutlines(importer);
   mergeNames(importer);
+  mergeFiles(importer);
   mergeLayers(importer);
   mergeStructure(importer);
   return imported;
@@ -77,6 +78,16 @@ function mergeOutlines(importer: Importer): void {
     .filter((child) => child instanceof Ref);
   linkChildren(target, root, [...own, ...added]);
   recount(target, root);
+}
+
+/** Joins the files that belong to each document as a whole, such as the data of an invoice. */
+function mergeFiles(importer: Importer): void {
+  const { source, target } = importer;
+  const added = source.array(source.catalog.get('AF')) ?? [];
+  if (added.length === 0) return;
+  const own = target.array(target.catalog.get('AF')) ?? [];
+  target.catalog.set('AF', [...own, ...added.map((each) => importer.copy(each))]);
+  target.touchCatalog();
 }
 
 /** Joins both documents' attachments and scripts. Named destinations are left out, since copied links use none. */

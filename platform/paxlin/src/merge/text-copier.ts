@@ -2,8 +2,7 @@ import { scanValue, streamKeywordAfter } from '../objects/scan';
 import type { Source } from '../objects/stored-objects';
 import type { Ref } from '../objects/types';
 
-const LIST = 0x5b;
-const SPACE = 0x20;
+const DIRECT_DESTINATION = /^\s*\[\s*\d+\s+\d+\s+R/;
 const ARENA_BYTES = 256 * 1024;
 /** Entries whose values must be changed when they are copied to another document. */
 const ENTRIES_WITH_MEANING = ['/D', '/Dest', '/StructParent', '/StructParents'].map((name) => Buffer.from(name));
@@ -54,11 +53,9 @@ export class TextCopier {
     const length = end - start;
     // The length alone excludes nearly all names.
     if (!MEANINGFUL_LENGTHS.includes(length)) return;
-    // A destination that is a list refers to its page directly, so new numbers are enough.
-    if (this.#bytes[end] === LIST || (this.#bytes[end] === SPACE && this.#bytes[end + 1] === LIST)) return;
-    if (ENTRIES_WITH_MEANING.some((name) => name.length === length && name.compare(this.#bytes, start, end) === 0)) {
-      this.#meanings++;
-    }
+    const isMeant = ENTRIES_WITH_MEANING.some((name) => name.compare(this.#bytes, start, end) === 0);
+    // A destination that refers to its page directly only needs the page's new number.
+    if (isMeant && !DIRECT_DESTINATION.test(this.#bytes.toString('latin1', end, end + 40))) this.#meanings++;
   }
 
   #reserve(size: number): void {

@@ -25,6 +25,11 @@ export class PdfFile implements ObjectSource {
     private readonly isLeftOut?: (num: number) => boolean,
   ) {
     this.trailer = new Dict(below.trailer);
+    for (const key of ['Root', 'Info']) {
+      const value = this.trailer.get(key);
+      // Some programs write them into the trailer itself, where hardly any reader looks for them.
+      if (value instanceof Dict) this.trailer.set(key, this.add(value));
+    }
   }
 
   get security(): ObjectSource['security'] {
@@ -61,7 +66,6 @@ export class PdfFile implements ObjectSource {
   touchCatalog(): void {
     const root = this.trailer.get('Root');
     if (root instanceof Ref) this.touch(root);
-    else this.trailer.set('Root', this.add(this.catalog));
   }
 
   /** The value itself, or the object it refers to; null when there is none. */

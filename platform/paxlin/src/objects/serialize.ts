@@ -12,7 +12,7 @@ export interface SerializeOptions {
 /** The written form of a value, one character for each byte; a stream gives its dictionary only. */
 export function serialize(value: PdfValue, options: SerializeOptions = {}): string {
   if (value === null) return 'null';
-  if (typeof value === 'number') return formatNumber(value);
+  if (typeof value === 'number') return exactNumber(value);
   if (typeof value === 'boolean') return String(value);
   if (value instanceof Name) return formatName(value.text);
   if (value instanceof Ref) {
@@ -36,6 +36,14 @@ export function serialize(value: PdfValue, options: SerializeOptions = {}): stri
   return `${text}>>`;
 }
 
+/** A number of the document keeps all its digits: what a map measures by can be tiny. */
+function exactNumber(value: number): string {
+  if (Number.isInteger(value) || !Number.isFinite(value)) return formatNumber(value);
+  const text = String(value);
+  return text.includes('e') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
+}
+
+/** A number in a drawing, where a millionth of a point makes no difference. */
 export function formatNumber(value: number): string {
   if (Number.isInteger(value)) return Math.abs(value) < 1e15 ? String(value) : '0';
   if (!Number.isFinite(value)) return '0';

@@ -93,6 +93,11 @@ export class DamagedError extends PdfError {
   }
 }
 
+/** The document is of a kind that the operation can't work on; the message is for the person. */
+export class UnfitError extends PdfError {
+  override readonly reason = 'unfit';
+}
+
 /** The document is undamaged, but the password is missing or doesn't allow the operation. */
 export class ProtectedError extends PdfError {
   constructor(

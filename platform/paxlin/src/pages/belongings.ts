@@ -39,16 +39,16 @@ export class Belongings {
         if (each instanceof Ref) pushTo(this.#listings, each.num, ref.num);
       }
     }
-    this.#destinations = new Destinations(file);
+    this.#destinations = new Destinations(file, pages);
     this.#outline = readOutline(file, this.#destinations, this.#pages);
     this.#fields = readFields(file, this.#pages, (annotation) => this.#listings.get(annotation) ?? []);
     this.#structure = new Structure(file, pages);
     this.#resources = new SharedResources(file, pages);
     for (const entry of readNameTree(file, file.dict(file.catalog.get('Names'))?.get('Dests'))) {
-      pushTo(this.#places, this.#pageOf(this.#destinations.explicit(entry[1])), entry);
+      pushTo(this.#places, this.#pageOf(this.#destinations.explicit(entry[1])), this.#withPage(entry));
     }
     for (const entry of file.dict(file.catalog.get('Dests')) ?? []) {
-      pushTo(this.#oldPlaces, this.#pageOf(this.#destinations.explicit(entry[1])), entry);
+      pushTo(this.#oldPlaces, this.#pageOf(this.#destinations.explicit(entry[1])), this.#withPage(entry));
     }
   }
 
@@ -71,7 +71,12 @@ export class Belongings {
       const dict = new Dict(page.dict);
       const annotations = file.array(dict.get('Annots')) ?? [];
       const alive = annotations.filter((each) => !this.#isDeadLink(each, pages));
-      for (const each of alive) if (each instanceof Ref) left.add(each.num);
+      for (const each of alive) {
+        if (!(each instanceof Ref)) continue;
+        left.add(each.num);
+        const moved = this.#destinations.withPage(file.dict(each) ?? new Dict());
+        if (moved) part.replace(each, moved);
+      }
       if (alive.length < annotations.length) dict.set('Annots', alive);
       const used = resources.of(page);
       if (used) dict.set('Resources', used);
@@ -103,6 +108,11 @@ export class Belongings {
     return page !== undefined && !pages.has(page);
   }
 
+  #withPage<Name>(entry: readonly [Name, PdfValue]): [Name, PdfValue] {
+    const [name, place] = entry;
+    return [name, this.#destinations.isNumbered(place) ? (this.#destinations.explicit(place) ?? null) : place];
+  }
+
   /** The page of this document that a destination leads to. */
   #pageOf(destination: PdfValue[] | undefined): number | undefined {
     const page = destination?.[0];
@@ -119,8 +129,11 @@ export class Belongings {
     }
     if (catalog.has('Dests')) catalog.set('Dests', new Dict(keys.flatMap((page) => this.#oldPlaces.get(page) ?? [])));
     const opening = file.get(catalog.get('OpenAction'));
-    const first = this.#pageOf(this.#destinations.explicit(opening instanceof Dict ? opening.get('D') : opening));
+    const target = opening instanceof Dict ? opening.get('D') : opening;
+    const place = this.#destinations.explicit(target);
+    const first = this.#pageOf(place);
     if (first !== undefined && !pages.has(first)) catalog.delete('OpenAction');
+    else if (place && this.#destinations.isNumbered(target)) catalog.set('OpenAction', place);
   }
 }
 

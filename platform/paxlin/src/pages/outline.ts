@@ -75,7 +75,8 @@ export function writeOutline(file: PdfFile, destinations: Destinations, branches
     const children = branches.get(parent) ?? [];
     let shown = 0;
     for (const [index, child] of children.entries()) {
-      const dict = new Dict(file.dict(child.ref));
+      const stored = file.dict(child.ref) ?? new Dict();
+      const dict = destinations.withPage(stored) ?? new Dict(stored);
       const [page] = destinations.of(dict) ?? [];
       const isHeading = page instanceof Ref && !part.has(page.num);
       for (const key of [...LINKS, ...(isHeading ? ['Dest', 'A'] : [])]) dict.delete(key);

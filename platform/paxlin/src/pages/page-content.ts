@@ -43,7 +43,7 @@ export class PageContent {
   }
 
   /** Adds an object to the page's resources and answers its name there. */
-  name(page: Page, category: 'XObject' | 'ExtGState', object: Ref): string {
+  name(page: Page, category: 'XObject' | 'ExtGState' | 'Properties', object: Ref): string {
     const resources = this.#ownResources(page);
     let entries = resources.get(category);
     if (!(entries instanceof Dict && this.#ownEntries.has(entries))) {
