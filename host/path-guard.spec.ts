@@ -139,6 +139,8 @@ describe('on Windows', () => {
   it.each([
     ['C:\\Docs\\a.pdf', true],
     ['c:\\DOCS\\A.pdf', true],
+    ['C:\\Docs\\..5 Smith.pdf', true],
+    ['C:\\Docs\\..\\a.pdf', false],
     ['C:\\Docs2\\a.pdf', false],
     ['D:\\Docs\\a.pdf', false],
     ['C:\\', false],

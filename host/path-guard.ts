@@ -188,8 +188,8 @@ export class PathGuard {
 export function isWithin(
   place: string,
   root: string,
-  rules: Pick<typeof nodePath, 'relative' | 'isAbsolute'> = nodePath,
+  rules: Pick<typeof nodePath, 'relative' | 'isAbsolute' | 'sep'> = nodePath,
 ): boolean {
   const way = rules.relative(root, place);
-  return way === '' || (!way.startsWith('..') && !rules.isAbsolute(way));
+  return way !== '..' && !way.startsWith(`..${rules.sep}`) && !rules.isAbsolute(way);
 }

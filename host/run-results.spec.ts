@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import type { RunResult } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { useRunFixture } from '../libs/workflow/utils/runner/testing/run-fixture';
@@ -170,6 +180,16 @@ describe('the results folder', () => {
       expect(failure).toBe('results-folder-missing');
     }
     expect([existsSync(at('out')), existsSync(at('work/b.pdf'))]).toEqual([false, true]);
+  });
+
+  it('gives the results its own rights where it is shared, as to every file that is made there', async () => {
+    chmodSync(at('out'), 0o2770);
+    writeFileSync(at('work/a.pdf'), '');
+    const { ino } = statSync(at('work/a.pdf'));
+    await save('a.pdf');
+    // A file that was only moved keeps the group of the temporary folder.
+    expect(statSync(at('out/a.pdf')).ino).not.toBe(ino);
+    expect([readdirSync(at('out')), readdirSync(at('work'))]).toEqual([['a.pdf'], []]);
   });
 
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {

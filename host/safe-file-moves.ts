@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { constants, createReadStream, createWriteStream } from 'node:fs';
-import { access, copyFile, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
+import { access, copyFile, link, lstat, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { renameWithRetryAsync } from './atomic-file';
@@ -85,10 +85,17 @@ export function moveNew(
   { within, unfinished }: MoveTerms = {},
 ): Promise<void> {
   const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to, unfinished));
-  return withEntry(paths, source, (from) =>
-    withEntry(paths, target, (to) => renameWhole(from, to, () => copyTo(to)), within),
-  );
+  const move = async (from: string, to: string): Promise<void> => {
+    const mayLink = within === undefined || !(await givesRights(dirname(to)));
+    await renameWhole(from, to, () => copyTo(to), mayLink);
+  };
+  return withEntry(paths, source, (from) => withEntry(paths, target, (to) => move(from, to), within));
 }
+
+const SET_GROUP = 0o2000;
+/** Whether new files get their rights from the folder, so that colleagues can use them. A linked one keeps its own. */
+const givesRights = async (folder: string): Promise<boolean> =>
+  process.platform === 'win32' || ((await stat(folder)).mode & SET_GROUP) !== 0;
 
 /**
  * Gives a file a new name, on another drive as well, and never replaces another file; the source is removed only after
@@ -98,9 +105,10 @@ export async function renameWhole(
   source: string,
   target: string,
   copy = () => copyWhole(source, target),
+  mayLink = true,
 ): Promise<void> {
   try {
-    if (!(await linkNew(source, target))) await copy();
+    if (!mayLink || !(await linkNew(source, target))) await copy();
   } catch (error) {
     throw isTaken(error) ? destinationExists(error) : error;
   }
