@@ -18,6 +18,7 @@ import type { WorkflowCreatedDetail } from '@orvend/shared-ui';
 import { WORKFLOW_IMPORT_HANDLER } from '@orvend/shared-utils';
 import { AssistantHostService } from './assistant-host.service';
 import { keepDoubleClicksTogether } from './double-clicks';
+import { pressOnceWhileHeld } from './held-keys';
 import { SessionService } from './session.service';
 import { StartUpService } from './start-up.service';
 import { TopBannerService } from './top-banner/top-banner.service';
@@ -56,6 +57,7 @@ export class AppComponent {
   constructor() {
     inject(ThemeService);
     keepDoubleClicksTogether(document);
+    pressOnceWhileHeld(document);
     void inject(StartUpService).run();
     afterRenderEffect(() => {
       const isOpen = this.assistant.isOpen();

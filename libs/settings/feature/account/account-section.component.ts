@@ -81,15 +81,11 @@ export class AccountSectionComponent {
   }
 
   /**
-   * All states share one button, which keeps the keyboard's place. So the second half of a double click, or a key that is
-   * held down, would press what the first press brought.
+   * All states share one button, which keeps the keyboard's place. So the second half of a double click would press what
+   * the first press brought.
    */
   protected onPress(action: AccountAction, { detail }: MouseEvent): void {
     if (detail <= 1) action.run();
-  }
-
-  protected onKeyDown(event: KeyboardEvent): void {
-    if (event.repeat && event.key === 'Enter') event.preventDefault();
   }
 
   protected async onSignIn(): Promise<void> {

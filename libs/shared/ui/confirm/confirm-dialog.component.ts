@@ -48,9 +48,10 @@ export class ConfirmDialogComponent {
 
   protected onKeyDown(event: KeyboardEvent): void {
     // While an input method composes a word, Enter belongs to it.
-    if (event.key === 'Enter' && !event.isComposing) {
-      this.accept();
-    }
+    if (event.key !== 'Enter' || event.isComposing) return;
+    // Without animations the dialog is gone at once, and the key would press what has the focus then.
+    event.preventDefault();
+    this.accept();
   }
 
   protected accept(): void {

@@ -63,6 +63,9 @@ describe('ConfirmService', () => {
   }
 
   function pressEnter(): void {
-    find('.confirm-input').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    find('.confirm-input').dispatchEvent(enter);
+    // Or it would press what gets the focus.
+    expect(enter.defaultPrevented).toBe(true);
   }
 });
