@@ -89,7 +89,7 @@ describe('WorkflowManagerService', () => {
       expect(ids()).toEqual([workflowId, 'stored']);
     });
 
-    it('fills in passwords that come late, unless the steps have changed or the builder has them', async () => {
+    it('fills in passwords that come late, unless the steps have changed, and lets the builder take them', async () => {
       const protecting = (id: string, values: object) => {
         const parameterValues = { permissions: 'print', ...values };
         const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues }];
@@ -106,7 +106,8 @@ describe('WorkflowManagerService', () => {
       unlock(stored.map((id) => protecting(id, { userPassword: 'late' })));
       const password = (id: string) => entry(id).document?.steps[0]?.parameterValues['userPassword'];
       await vi.waitFor(() => expect(password('listed')).toBe('late'));
-      expect(stored.map(password)).toEqual(['late', undefined, 'new', undefined]);
+      expect(stored.map(password)).toEqual(['late', undefined, 'new', 'late']);
+      expect(manager.shouldAddPasswords()).toBe(true);
     });
 
     it('never replaces stored workflows that it could not read', async () => {

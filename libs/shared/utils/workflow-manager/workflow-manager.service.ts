@@ -49,6 +49,7 @@ export class WorkflowManagerService {
 
   // What the builder has to do when it is shown next; it clears each once done.
   readonly shouldClearBuilder = signal(false);
+  readonly shouldAddPasswords = signal(false);
   readonly pendingLoadPath = signal<string | null>(null);
   readonly pendingLoadDocument = signal<WorkflowDocument | null>(null);
   readonly pendingAssistantPrompt = signal<string | null>(null);
@@ -253,16 +254,14 @@ export class WorkflowManagerService {
     void this.takeUpLatePasswords();
   }
 
-  /** Adds passwords that were locked at the start, but not to the open workflow: the builder would overwrite them. */
+  /** Adds passwords that were locked at the start. The builder has steps of its own, which lack them as well. */
   private async takeUpLatePasswords(): Promise<void> {
     try {
       const stored = readSavedWorkflows((await this.storage.loadLatePasswords()) ?? []);
       if (stored.length === 0) return;
       const complete = new Map(stored.map((entry) => [entry.id, entry]));
-      const openId = this.isActive() ? this.id() : null;
-      this.savedWorkflows.update((entries) =>
-        entries.map((entry) => (entry.id === openId ? entry : withLatePasswords(entry, complete.get(entry.id)))),
-      );
+      this.savedWorkflows.update((entries) => entries.map((entry) => withLatePasswords(entry, complete.get(entry.id))));
+      this.shouldAddPasswords.set(true);
     } catch {
       // The passwords are still stored, and will be read at the next start.
     }

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { FileArgument } from '@orvend/bridge-contract';
 import { NotificationStore } from '@orvend/core-data-access';
+import type { ParameterValues } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import * as fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -68,6 +69,29 @@ describe('a workflow', () => {
     expect(desk.stored()).toBeUndefined();
     change();
     expect(desk.stored()).toMatchObject({ sourceFolder: '/in' });
+  });
+
+  it('gets the passwords that came only after it was opened, and keeps what was typed meanwhile', async () => {
+    const protecting = (...passwords: string[]) => {
+      const steps = passwords.map((userPassword) => ({
+        ...{ blockMethod: 'protect', blockName: 'Protect PDF' },
+        parameterValues: { permissions: 'print', ...(userPassword && { userPassword }) },
+      }));
+      return entryOf('locked', { document: documentOf('locked', ...steps) });
+    };
+    let unlock: (stored: readonly SavedWorkflowEntry[]) => void = () => undefined;
+    desk = new BuilderDesk();
+    desk.latePasswords = new Promise((resolve) => (unlock = resolve));
+    await desk.load(protecting('', ''));
+    desk.open('locked');
+    desk.store.changeStepParameter(1, 'userPassword', 'typed');
+    TestBed.tick();
+    unlock([protecting('late', 'late')]);
+    await settle();
+    const passwords = (steps?: readonly { parameterValues: ParameterValues }[]) =>
+      steps?.map(({ parameterValues }) => parameterValues['userPassword']);
+    expect(passwords(desk.store.builder.steps())).toEqual(['late', 'typed']);
+    expect(passwords(desk.stored('locked')?.document?.steps)).toEqual(['late', 'typed']);
   });
 
   it('counts as edited when its steps or folders have changed, not when it is opened', () => {

@@ -5,7 +5,7 @@ import type { PersistedStep } from '@orvend/core-utils';
 import { getBlockByMethod } from '@orvend/core-utils';
 import { WorkflowManagerService, editedNow } from '@orvend/shared-utils';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
-import { buildWorkflowDocument, deserializeWorkflow, fromPersistedSteps } from '@orvend/workflow-utils';
+import { buildWorkflowDocument, deserializeWorkflow, fromPersistedSteps, isKnownStep } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 
 interface Shown {
@@ -49,6 +49,9 @@ export class WorkflowPersistence {
         else if (document) this.load(document);
         else if (filePath !== null) void this.loadFile(filePath, id);
       });
+    });
+    effect(() => {
+      if (this.manager.shouldAddPasswords() && this.workflow.isLoaded()) untracked(() => this.addPasswords());
     });
     effect(() => {
       this.content();
@@ -99,6 +102,19 @@ export class WorkflowPersistence {
   private load(document: Shown): void {
     this.show(document);
     this.manager.pendingLoadDocument.set(null);
+  }
+
+  /** The key store may open only after the workflow, whose entry then has what the steps here lack. */
+  private addPasswords(): void {
+    this.manager.shouldAddPasswords.set(false);
+    const complete = this.workflow.entry()?.document?.steps ?? [];
+    if (this.workflow.steps() !== this.storedSteps) return;
+    this.storedSteps = this.storedSteps.map((step, place) =>
+      isKnownStep(step)
+        ? { ...step, parameterValues: { ...step.parameterValues, ...complete[place]?.parameterValues } }
+        : step,
+    );
+    this.store.replaceSteps(this.storedSteps, this.store.builder.stepsOrigin());
   }
 
   private async loadFile(filePath: string, workflowId: string): Promise<void> {

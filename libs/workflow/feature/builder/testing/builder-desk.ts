@@ -56,6 +56,8 @@ export const entryOf = (id: string, more: Partial<SavedWorkflowEntry> = {}): Sav
 export class BuilderDesk {
   /** The list of workflows as it stands in the settings file. */
   disk: readonly SavedWorkflowEntry[] = [];
+  /** What the key store gives once it is open. */
+  latePasswords: Promise<readonly SavedWorkflowEntry[] | null> = Promise.resolve(null);
   readonly main: MainProcess;
   readonly manager: WorkflowManagerService;
   readonly store: WorkflowStore;
@@ -78,7 +80,7 @@ export class BuilderDesk {
     this.main = new MainProcess(answers);
     const storage: WorkflowStorage = {
       load: () => Promise.resolve(this.disk),
-      loadLatePasswords: () => Promise.resolve(null),
+      loadLatePasswords: () => this.latePasswords,
       save: (entries) => {
         this.disk = structuredClone(entries);
         return Promise.resolve();
