@@ -1,8 +1,5 @@
-import { holds } from '../reading/area';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
-import type { Word } from '../reading/lines';
-import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine, RunningLines } from '../reading/running-lines';
@@ -18,27 +15,8 @@ interface SheetPages {
   paper: Readonly<{ width: number; height: number }>;
 }
 
-/** In points. */
-const LEAST_SIZE = 2;
 /** The share of a page's height in which its number may stand alone, and in words, what is said beside it at most. */
 const [EDGE, MOST_COUNTED] = [0.12, 2];
-
-/**
- * Without what nobody sees, but would in a cell: white words on white paper, and those that are as small as a line. Doubtful ones
- * of a scan stay its picture.
- */
-export const seenPage = (page: PageContent): PageContent => {
-  const shapes = [...page.pictures, ...page.drawings, ...page.grounds];
-  const isSeen = (word: Word): boolean =>
-    !word.font.isDoubtful &&
-    word.size > LEAST_SIZE &&
-    (word.font.color !== 'ffffff' || !!word.ground || shapes.some((shape) => holds(shape, word)));
-  const words = page.words.map((word, at) => {
-    const last = page.words[at - 1];
-    return word.isJoined && last && !isSeen(last) ? { ...word, isJoined: false } : word;
-  });
-  return { ...page, words: words.filter(isSeen) };
-};
 
 /** What could not be read in a scan stands below the rest, as a picture; no other ground is shown. */
 export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({

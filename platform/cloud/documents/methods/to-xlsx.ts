@@ -6,7 +6,8 @@ import { notationOf } from '../excel/numbers';
 import { PartMaker } from '../excel/parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
-import { sheetPages, withScans, seenPage } from '../excel/sheet-pages';
+import { seenPage } from '../excel/seen-page';
+import { sheetPages, withScans } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
 import { readPage } from '../reading/page-content';
@@ -21,7 +22,8 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
-      const found = withScans(documentTree(contents.map(seenPage)));
+      const seen = contents.map((content, index) => seenPage(content, (use) => usePage(index, use)));
+      const found = withScans(documentTree(seen));
       if (found.pages.every(({ content }) => content.words.length === 0)) throw noText(contents);
       return [found, await treeFigures(found.pages, usePage)] as const;
     });

@@ -94,14 +94,14 @@ it('parts the cells of a drawn table where only texts show its columns, or amoun
   ]);
   const sums: typeof texts = [
     [60, 112, 'Subtotal', 10],
-    [300, 112, '100.00', 10],
+    [300, 112, '£ 100.00', 10],
     [60, 124, 'Tax', 10],
-    [300, 124, '19.00', 10],
+    [300, 124, '£ 19.00', 10],
   ];
   const box: [number, number, number, number][] = [50, 250, 500].map((x) => [x, 100, x, 130]);
   expect(await tableOf({ texts: sums, lines: [...box, [50, 100, 500, 100], [50, 130, 500, 130]] })).toEqual([
-    ['Subtotal', '100.00'],
-    ['Tax', '19.00'],
+    ['Subtotal', '£ 100.00'],
+    ['Tax', '£ 19.00'],
   ]);
 });
 

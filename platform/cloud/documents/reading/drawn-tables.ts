@@ -9,7 +9,7 @@ import type { Line, Word } from './lines';
 import type { Things } from './parts';
 import { isRunning } from './steps';
 import { columnsOf } from './table-columns';
-import { rowsOf } from './table-rows';
+import { isNumber, rowsOf } from './table-rows';
 import { filled } from './tables';
 import { isMark } from './text-lines';
 import type { Cells, Filled } from './tables';
@@ -126,7 +126,7 @@ const groundOf = ({ words: [word] }: Line): string | undefined => word?.ground;
 
 /** Neither a date nor the number of a list's entry. */
 const isAmount = ({ words }: Line): boolean =>
-  words.every(isFigure) && !words.some(({ text }) => /\d[./-]\d+[./-]\d|\.$/.test(text));
+  isNumber(words) && !words.some(({ text }) => /\d[./-]\d+[./-]\d|\.$/.test(text));
 
 /** Where the name of several columns ends, and their own names begin. */
 function groupEdge({ words, column, columns }: Filled, xs: readonly Side[]): Side[] {

@@ -16,7 +16,7 @@ export function textsIn(lines: readonly Line[]): (words: readonly Word[]) => Wor
     const alike = own.filter((blank) => near(blank, middle, SIDES.alike));
     const blank = alike.length > 2 && alike.length > own.length * 0.7 ? Math.max(usual, middle) : usual;
     // Some justified lines are written without any.
-    const isWritten = alike.length < (words.length - 1) * 0.7 || words.some(({ isSpaced }) => isSpaced);
+    const isWritten = alike.length < (words.length - 1) * 0.7;
     return runsOf(
       words,
       (word, last) =>

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { textsIn } from './line-texts';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { openTable } from './open-tables';
@@ -108,6 +109,23 @@ it('keeps names with their columns that are longer than these', () => {
   const rows = Array.from({ length: 40 }, (_, row) => [`Number ${row + 10}`, `${(row % 7) + 1}`, `${(row % 5) + 2}`]);
   const words = [...amountsAt(100, [220, 320], [names]), ...amountsAt(114, [220, 320], rows)];
   expect(textsOf(linesOf(words))).toEqual([[names, ...rows]]);
+});
+
+it('puts a name above its column, although it begins and ends beside that', () => {
+  const names = ['Age', 'Boxing, wrestling', 'Judo'];
+  const rows = ['Under twelve', 'Under twenty', 'All others'].map((age, row) => [age, `${row + 3}`, `${row + 5}`]);
+  const words = [...rowsAt(100, [50, 128, 240], [names]), ...rowsAt(114, [50, 168, 248], rows)];
+  expect(textsOf(linesOf(words))).toEqual([[names, ...rows]]);
+});
+
+it('takes a justified line for one text, although some of its blanks are not written', () => {
+  const sentence = 'The only owners of the harbour have met today'.split(' ');
+  const starts = sentence.map((_, at) => 50 + [...sentence.slice(0, at), ''].join(' ').length * 5);
+  const words = rowsAt(100, starts, [sentence]).map((word, at) => ({
+    ...word,
+    ...(at % 3 ? { isFirst: true } : { isSpaced: true }),
+  }));
+  expect(textsIn(linesOf(words))(words)).toEqual([words]);
 });
 
 it('parts names that stand close to each other, but no sentence above a table', () => {

@@ -144,8 +144,8 @@ function cellsOf(texts: readonly Word[][], sides: readonly number[], ends?: Read
   for (const text of texts) {
     const { x0, x1 } = around(text);
     const [first, middle] = [columnAt(x0 + 1), columnAt((x0 + x1) / 2)];
-    const isAmount = !ends || text.every(isFigure) || (ends.has(Math.round(x1)) && row[first]?.length === 0);
-    row[isAmount && columnAt(x1) < first + 2 ? middle : first]?.push(...text);
+    const isAmount = text.every(isFigure) || (ends?.has(Math.round(x1)) && row[first]?.length === 0);
+    row[!ends || (isAmount && columnAt(x1) < first + 2) ? middle : first]?.push(...text);
   }
   return row;
 }

@@ -104,7 +104,7 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
   const [end, next] = [last.words.at(-1), text.words[0]];
   if (!end || !next) return { words: 0, others: 0 };
   const hadNoRoom = last.x1 + widthOf(next) + next.size * 0.25 > right;
-  const areAmounts = isAmount(last.words) && isAmount(text.words);
+  const areAmounts = isNumber(last.words) && isNumber(text.words);
   const looksElse = end.font.bold !== next.font.bold || !near(end.size, next.size, 0.5);
   return {
     words:
@@ -124,7 +124,8 @@ function bondOf(last: Text, text: Text, right: number): { words: number; others:
 const isSmall = (word: Word | undefined): boolean => /^\p{Ll}/u.test(word?.text ?? '');
 const isOpen = (word: Word | undefined): boolean => /[-,&/(]$/.test(word?.text ?? '');
 
-const isAmount = (words: readonly Word[]): boolean =>
+/** Also with its currency. */
+export const isNumber = (words: readonly Word[]): boolean =>
   words.every(isFigure) || SIGNS_OF_DECIMALS.some((sign) => !!readNumber(joinWords(words), sign));
 
 /** The lines that rows begin with, if that is the sign of it, and what this division costs. */
