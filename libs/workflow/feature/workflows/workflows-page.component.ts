@@ -68,9 +68,8 @@ export class WorkflowsPageComponent {
   private readonly panel = viewChild.required<unknown, ElementRef<HTMLElement>>('panel', { read: ElementRef });
   protected readonly icons = { workflows: faFileLinesOutline, search: faMagnifyingGlassOutline };
 
-  protected onDeleted(entry: SavedWorkflowEntry): void {
-    this.keepFocus();
-    this.list.remove(entry);
+  protected async onDelete(entry: SavedWorkflowEntry): Promise<void> {
+    if (await this.list.remove(entry)) this.keepFocus();
   }
 
   protected onTabSelect(index: number): void {
