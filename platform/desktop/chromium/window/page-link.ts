@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { open, rm } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
@@ -10,8 +11,10 @@ import type { ProtocolSession } from '../browser/protocol-pipe';
 import type { PageFailure, PageReceiver } from './page-scripts';
 import { receiveFile } from './page-scripts';
 
-/** Longer texts are sent as a file: that is faster than the pipe, and a message of 100 MiB would end the browser. */
+/** Longer texts are sent as a file, which is faster than the pipe. */
 const FILE_FROM_CHARACTERS = 300_000;
+/** A message of 100 MiB would end the browser, and a character may take three bytes. */
+const MOST_CHARACTERS_IN_PIPE = 30_000_000;
 /** The longest that preparing an answer blocks this process at a time. */
 const SLICE_MS = 10;
 
@@ -59,13 +62,16 @@ export class DocumentLink {
       .catch((error: unknown) => ['failure', toText(failureOf(error))] as const);
     // Waits for earlier pushes, since the page may stop listening for them as soon as it has the answer.
     await this.#pushInTurn(() => undefined);
-    // Fails when the page has ended meanwhile, which needs no answer then.
-    await this.#send(type, id, text).catch(() => undefined);
+    await this.#send(type, id, text)
+      .catch((error: unknown) => this.#send('failure', id, toText(failureOf(error))))
+      // The page has ended meanwhile, and needs no answer then.
+      .catch(() => undefined);
   }
 
   async #send(type: MessageType, key: string | number, text: string): Promise<boolean> {
     const receiver = await this.#receiver;
-    if (text.length >= FILE_FROM_CHARACTERS) return this.#sendAsFile(receiver, type, key, text);
+    const file = text.length < FILE_FROM_CHARACTERS ? null : await this.#fileOf(text);
+    if (file) return this.#sendAsFile(receiver, type, key, file);
     return this.#call(receiver, 'function (type, key, text) { return this(type, key, text); }', [
       { value: type },
       { value: key },
@@ -73,13 +79,25 @@ export class DocumentLink {
     ]);
   }
 
-  async #sendAsFile(receiver: string, type: MessageType, key: string | number, text: string): Promise<boolean> {
+  /** Removed at once, it stays readable while it is open; so nothing of it is left if this process dies. */
+  async #fileOf(text: string): Promise<FileHandle | null> {
     const path = join(tmpdir(), `orvend-answer-${randomUUID()}`);
-    const file = await open(path, 'wx', 0o600);
+    let file: FileHandle | undefined;
     try {
-      // The file is removed at once and stays readable while it is open, so nothing of it is left if this process dies.
+      file = await open(path, 'wx', 0o600);
       await rm(path);
       await file.writeFile(text);
+      return file;
+    } catch (error) {
+      await file?.close();
+      // The disk for temporary files may be full.
+      if (text.length <= MOST_CHARACTERS_IN_PIPE) return null;
+      throw error;
+    }
+  }
+
+  async #sendAsFile(receiver: string, type: MessageType, key: string | number, file: FileHandle): Promise<boolean> {
+    try {
       const created = await this.page.send('Runtime.callFunctionOn', {
         objectId: receiver,
         functionDeclaration: `() => Object.assign(document.createElement('input'), { type: 'file' })`,
