@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { Drives } from './drives';
 import { checkRunFolders } from './folder-checks';
-import { looksFromHere } from './folder-looks';
+import { withDriveAt } from './testing/drive';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
@@ -10,11 +10,10 @@ const at = useTempFolder();
 it('a folder is missing as long as its drive is, until somebody picks what is there instead', async () => {
   for (const folder of ['data', 'in', 'drive/results']) mkdirSync(at(folder), { recursive: true });
   let isMounted = true;
-  const disk = (folder: string) =>
-    Promise.resolve({ folder, start: isMounted && folder.startsWith(at('drive')) ? at('drive') : '/' });
+  const plain = withDriveAt(at('drive'), () => isMounted);
   /** As after a new launch. */
   const look = async (results: string) => {
-    const { looks } = new Drives(at('data'), { ...looksFromHere, disk });
+    const { looks } = new Drives(at('data'), plain);
     const { source, destExists } = await checkRunFolders(looks, at(results), at(results));
     return [source.exists, destExists];
   };
@@ -25,6 +24,6 @@ it('a folder is missing as long as its drive is, until somebody picks what is th
     [false, false],
     [true, true],
   ]);
-  await new Drives(at('data'), { ...looksFromHere, disk }).accept(at('drive'));
+  await new Drives(at('data'), plain).accept(at('drive'));
   expect(await look('drive/results')).toEqual([true, true]);
 });

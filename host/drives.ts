@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as z from 'zod';
 import { writeFileAtomicAsync } from './atomic-file';
-import type { Looks } from './folder-looks';
+import type { Entry, Looks } from './folder-looks';
 import { logger } from './logger';
 import { isWithin } from './path-guard';
 import { readJson } from './read-json';
@@ -17,6 +17,8 @@ export class Drives {
   readonly looks: Looks;
   readonly #file: string;
   readonly #known: Set<string>;
+  /** The folders that were found on their drives, with their identities. */
+  readonly #present = new Map<string, string>();
 
   constructor(
     private readonly dataFolder: string,
@@ -28,7 +30,7 @@ export class Drives {
       ...plain,
       entry: async (path) => {
         const found = await plain.entry(path);
-        return found?.kind === 'folder' && !(await this.#hold(path)) ? null : found;
+        return found?.kind === 'folder' && !(await this.#hold(path, found)) ? null : found;
       },
       documents: (folder) => this.#onItsDrive(folder, plain.documents),
       countFiles: (folder) => this.#onItsDrive(folder, plain.countFiles),
@@ -42,15 +44,19 @@ export class Drives {
     if (missing.length > 0) await this.#store();
   }
 
-  async #hold(folder: string): Promise<boolean> {
-    return (await this.#missingAt(folder)).length === 0;
+  async #hold(folder: string, { identity }: Entry): Promise<boolean> {
+    // The folder that a missing drive leaves behind is another one. A run asks for each of its results.
+    if (this.#present.get(folder) === identity) return true;
+    const isThere = (await this.#missingAt(folder)).length === 0;
+    if (isThere) this.#present.set(folder, identity);
+    return isThere;
   }
 
   /** Asks before and after the look, since the drive may come or go meanwhile. */
   async #onItsDrive<T>(folder: string, look: (folder: string) => Promise<T>): Promise<T> {
-    const wasThere = await this.#hold(folder);
+    const before = await this.looks.entry(folder);
     const found = await look(folder);
-    if (wasThere && (await this.#hold(folder))) return found;
+    if (before && (await this.looks.entry(folder))) return found;
     throw new Error('The drive of the folder is missing');
   }
 

@@ -16,6 +16,7 @@ import { Drives } from './drives';
 import { errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
 import { RunResults } from './run-results';
+import { withDriveAt } from './testing/drive';
 import { eventually } from './testing/eventually';
 import { useTempFolder } from './testing/temp-folder';
 
@@ -194,8 +195,8 @@ describe('the results folder', () => {
 
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {
     let isMounted = true;
-    const disk = (folder: string) => Promise.resolve({ folder, start: isMounted ? at('out') : '/' });
-    results = new RunResults(at('data'), guard, new Drives(at('data'), { ...looksFromHere, disk }).looks);
+    const plain = withDriveAt(at('out'), () => isMounted);
+    results = new RunResults(at('data'), guard, new Drives(at('data'), plain).looks);
     await save('a.pdf');
     isMounted = false;
     await expect(save('b.pdf')).rejects.toThrow('no longer there');

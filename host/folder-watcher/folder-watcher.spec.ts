@@ -10,6 +10,7 @@ import type { Looks } from '../folder-looks';
 import { PathGuard } from '../path-guard';
 import { registerWatchHandlers } from '../requests/watch-requests';
 import { SettingsStore } from '../settings-store';
+import { withDriveAt } from '../testing/drive';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { eventually } from '../testing/eventually';
 import { useTempFolder } from '../testing/temp-folder';
@@ -348,9 +349,8 @@ describe('a watched folder', () => {
   it('offers nothing again after its drive was missing, though the empty folder that holds the drive was there', async () => {
     let isPlugged = true;
     const plain: Looks = {
-      ...looksFromHere,
+      ...withDriveAt(at('in'), () => isPlugged),
       documents: (folder) => (isPlugged ? looksFromHere.documents(folder) : Promise.resolve([])),
-      disk: (folder) => Promise.resolve({ folder, start: isPlugged ? at('in') : '/' }),
     };
     put('old.pdf');
     await settings.set('watchFolders', [record()]);
