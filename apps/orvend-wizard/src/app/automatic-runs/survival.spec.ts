@@ -6,7 +6,7 @@ import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
 import type { TestRun } from './testing/test-window';
-import { TestWindow, arrived, watchOf, workflow } from './testing/test-window';
+import { FOLDERS_ARE_THERE, TestWindow, arrived, watchOf, workflow } from './testing/test-window';
 
 /** A folder, its watcher, and whoever uses the application: one life after another over the same settings file. */
 class Days {
@@ -25,6 +25,8 @@ class Days {
   /** How many files of a run have results, and of how many that has been noted. */
   private readonly saved = new Map<TestRun, { count: number; noted: number }>();
   private window!: TestWindow;
+  private isSilent = false;
+  private readonly unanswered: ((folders: typeof FOLDERS_ARE_THERE) => void)[] = [];
 
   async launch(): Promise<void> {
     this.paused = false;
@@ -32,6 +34,8 @@ class Days {
     this.leftToCatchup = new Set(this.files.filter((file) => !this.seen.has(file)));
     this.window = await TestWindow.open(this.stored, {
       'auth:status': this.status,
+      'folder:check-run': () =>
+        this.isSilent ? new Promise((resolve) => this.unanswered.push(resolve)) : FOLDERS_ARE_THERE,
       'watch:catch-up': () => {
         this.leftToCatchup.clear();
         const files = this.takeNew();
@@ -51,6 +55,27 @@ class Days {
       this.offered.add(file);
     }
     await this.window.runByHand('hand', files);
+  }
+
+  /** Whatever in the watched folder has no result yet, just as files may be on their way to the page. */
+  async runTheRest(): Promise<void> {
+    if (TestBed.inject(WorkflowRunService).isLive('a') || this.status !== SIGNED_IN) return;
+    const files = this.files.filter((file) => !isOfPerson(file) && !this.done.has(file));
+    if (files.length === 0) return;
+    for (const file of files) {
+      this.seen.add(file);
+      this.offered.add(file);
+      this.leftToCatchup.delete(file);
+    }
+    await this.window.runByHand('a', files);
+  }
+
+  /** Until it answers, no automatic run can start. */
+  async silence(isSilent: boolean): Promise<void> {
+    this.isSilent = isSilent;
+    if (!isSilent) for (const answer of this.unanswered.splice(0)) answer(FOLDERS_ARE_THERE);
+    await this.window.settle();
+    this.note();
   }
 
   /** Every run gets some of its results into their folder. */
@@ -178,6 +203,9 @@ const EVENTS = {
   paused: (days: Days) => days.pause(true),
   resumed: (days: Days) => days.pause(false),
   'a run by hand': (days: Days) => days.runByHand(),
+  'the rest is run by hand': (days: Days) => days.runTheRest(),
+  'the drive is silent': (days: Days) => days.silence(true),
+  'the drive answers': (days: Days) => days.silence(false),
   'results are saved': (days: Days) => days.save(),
   'a run ends': (days: Days) => days.finish(),
   'a run loses the connection': async (days: Days) => {
@@ -203,6 +231,7 @@ it('ends every file as a result or in a row, twice only just before a cut', asyn
     const days = new Days();
     await days.launch();
     for (const name of names) await EVENTS[name](days);
+    await days.silence(false);
     await days.pause(false);
     await days.connect(true);
     await days.sign(SIGNED_IN);
