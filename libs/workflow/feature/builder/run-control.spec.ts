@@ -165,6 +165,16 @@ describe('a run by hand', () => {
     expect(refusals()).toEqual(['choices_pending', 'choices_pending']);
   });
 
+  it('skips no file that fits by now', async () => {
+    await open({ 'folder:file-sizes': [200 * MB, 1] }, readyEntry('a', { destFolder: '/IN-a' }));
+    await run();
+    await perform(SKIP);
+    expect(ran()).toEqual([]);
+    desk.main.answer('folder:file-sizes', [1, 1]);
+    await perform(keep('results-in-source-folder'));
+    expect(ran()).toEqual([['/in-a/a.pdf', '/in-a/b.pdf']]);
+  });
+
   it('uses an answer that nobody was waiting for', async () => {
     await open({}, readyEntry('a', { destFolder: '/in-a' }));
     await perform(keep('results-in-source-folder'));

@@ -101,7 +101,7 @@ export class RunPreflight {
     this.validate(attempt, files);
     const found = await this.lookAtFiles(attempt, files);
     this.needAnswers(attempt, found);
-    const sourceFiles = this.withoutSkipped(attempt, files);
+    const sourceFiles = this.withoutSkipped(attempt, files, found);
 
     const { trigger, workflowId, workflowName, workflow, creditsEstimate } = attempt.asked;
     if (this.isShown(attempt)) {
@@ -235,10 +235,12 @@ export class RunPreflight {
     if (open.length > 0) this.hold(attempt, { choice_count: open.length });
   }
 
-  private withoutSkipped(attempt: RunAttempt, files: readonly string[]): readonly string[] {
+  /** Since somebody chose to skip a file, it may have been made smaller, or the step removed that it was too large for. */
+  private withoutSkipped(attempt: RunAttempt, files: readonly string[], found: RunFacts): readonly string[] {
     attempt.stage = 'no_supported_files';
-    const { skippedFiles } = attempt.asked;
-    const left = files.filter((file) => !skippedFiles.has(getFileName(file)));
+    const tooLarge = (found.oversized ?? []).map(({ name }) => name);
+    const skipped = new Set(tooLarge.filter((name) => attempt.asked.skippedFiles.has(name)));
+    const left = files.filter((file) => !skipped.has(getFileName(file)));
     return left.length > 0 ? left : end(attempt, RUN_REFUSALS.noFiles);
   }
 
