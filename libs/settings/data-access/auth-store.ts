@@ -49,6 +49,13 @@ export const AuthStore = signalStore(
   })),
   withMethods((store, service = inject(AuthService)) => {
     let lastCheck = 0;
+    const check = async (describe: (error: unknown) => string): Promise<void> => {
+      const number = ++lastCheck;
+      const failed = (error: unknown) => ({ success: false, error: describe(error) });
+      const { success, error } = await service.verify().catch(failed);
+      // A slow answer may be about the session before.
+      if (number === lastCheck) store.setVerifyResult(success, error);
+    };
     return {
       /**
        * Checks once for each session that it reaches the API, whoever hears of the session first. `describe` words a
@@ -56,12 +63,13 @@ export const AuthStore = signalStore(
        */
       async verifyNewSession(describe: (error: unknown) => string = () => 'Connection check failed.'): Promise<void> {
         if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') return;
-        const check = ++lastCheck;
         store.setVerifying();
-        const failed = (error: unknown) => ({ success: false, error: describe(error) });
-        const { success, error } = await service.verify().catch(failed);
-        // A slow answer may be about the session before.
-        if (check === lastCheck) store.setVerifyResult(success, error);
+        await check(describe);
+      },
+
+      /** The API may be within reach since a check failed. Until that is known, the failure stands. */
+      async verifyAgain(describe: (error: unknown) => string): Promise<void> {
+        if (store.isSignedIn() && store.verify() === 'failed') await check(describe);
       },
     };
   }),

@@ -47,13 +47,17 @@ describe('SettingsPageComponent', () => {
     expect(texts('orvend-account-section button')).toEqual(button ? [button] : []);
   });
 
-  it('signs in, checks the session once and says when it does not reach the cloud', async () => {
+  it('signs in, checks the session once and says when it does not reach the cloud, as long as that is so', async () => {
     main.answer('auth:login', SIGNED_IN);
     main.answer('auth:verify-connection', new Error('ENOTFOUND'));
     await open();
     await press('Sign in');
     expect(main.sent('auth:verify-connection')).toHaveLength(1);
     expect(texts('.connection')).toEqual(['Connection failedENOTFOUND']);
+
+    main.answer('auth:verify-connection', { success: true, answered: true, error: null });
+    await open();
+    expect(texts('.connection')).toEqual([]);
   });
 
   it('offers the next sign-in at once, also while the last one is still being checked', async () => {

@@ -74,6 +74,7 @@ export class AccountSectionComponent {
   protected readonly initials = computed(() => accountInitials(this.auth.user()));
 
   constructor() {
+    void this.auth.verifyAgain(readableError);
     effect(() => {
       const error = this.auth.authError();
       untracked(() => error && this.reportSignInError());
