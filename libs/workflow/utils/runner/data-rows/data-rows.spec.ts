@@ -29,8 +29,11 @@ describe('a data file', () => {
     expect(read(text, 'C:\\Data.JSON')).toEqual({ columns, rows, hasHeaders: true });
   });
 
-  it('keeps the letters of a file that is not UTF-8', () => {
-    const { rows } = parseDataSource(Buffer.from('Password\nM\xfcller\n', 'latin1'), '/data/rows.csv');
+  it.each([
+    ['a spreadsheet', 'latin1', ''],
+    ['Windows', 'utf16le', '\ufeff'],
+  ] as const)('keeps the letters of a file that %s has written in %s', (_, encoding, mark) => {
+    const { rows } = parseDataSource(Buffer.from(`${mark}Password\nM\xfcller\n`, encoding), '/data/rows.csv');
     expect(rows).toEqual([{ variables: { Password: 'Müller' } }]);
   });
 

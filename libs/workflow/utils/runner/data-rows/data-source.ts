@@ -43,10 +43,14 @@ function checksumOf(bytes: Uint8Array): string {
   return (hash >>> 0).toString(36);
 }
 
-/** Spreadsheets often save CSV as Windows-1252; read as UTF-8, a password in it would lose its umlauts. */
+/**
+ * Spreadsheets often save CSV as Windows-1252; read as UTF-8, a password in it would lose its umlauts. Windows' own
+ * programs write UTF-16, and begin it with a mark.
+ */
 function decode(bytes: Uint8Array): string {
+  const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-8';
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
   } catch {
     return new TextDecoder('windows-1252').decode(bytes);
   }
