@@ -94,3 +94,13 @@ it('takes each password from a column of its own', async () => {
   await press('Save');
   expect(saved()).toEqual([{ userPassword: '', ownerPassword: '{{open_pw}}', permissions: 'print' }]);
 });
+
+it('says when people can do what isn’t ticked all the same', async () => {
+  const { texts, tick, type } = await openProtect();
+  await type('Password to open', 'same');
+  await type('Password for permissions', 'same');
+  expect(texts('.help').at(-1)).toMatch(/^With the same password for both, everyone/);
+  await type('Password for permissions', '');
+  await tick('Print');
+  expect(texts('.help').at(-1)).toMatch(/^Without a password for permissions, everyone/);
+});

@@ -17,6 +17,7 @@ const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
 ]);
 
 const ALL_ALLOWED = 'Without a password for permissions, everyone who opens the file can do all of this.';
+const SAME_PASSWORD = 'With the same password for both, everyone who opens the file can do all of this.';
 
 /** Sets the passwords of the files, and what readers may do with them. */
 @Component({
@@ -43,7 +44,7 @@ const ALL_ALLOWED = 'Without a password for permissions, everyone who opens the 
           : 'Needed for the permissions below.'
       "
     />
-    <orvend-settings-field label="What people can do without it" [help]="allowsAll() ? ALL_ALLOWED : ''">
+    <orvend-settings-field label="What people can do without it" [help]="whyAllAllowed()">
       <div class="permissions" role="group" aria-label="What people can do without it">
         @for (permission of permissions(); track permission.value) {
           <label class="tick">
@@ -77,11 +78,13 @@ export class ProtectFormComponent {
     }));
   });
 
-  /** Nothing is ticked, which looks as if it forbade everything, but only a password for permissions can forbid. */
-  protected readonly allowsAll = computed(
-    () => !!this.state.value('userPassword') && !this.state.value('ownerPassword') && !this.state.value('permissions'),
-  );
-  protected readonly ALL_ALLOWED = ALL_ALLOWED;
+  /** What isn't ticked looks forbidden, but only a password for permissions can forbid, and only others than its own. */
+  protected readonly whyAllAllowed = computed(() => {
+    const [toOpen, forPermissions] = [this.state.value('userPassword'), this.state.value('ownerPassword')];
+    if (!toOpen) return '';
+    if (toOpen === forPermissions) return SAME_PASSWORD;
+    return forPermissions || this.state.value('permissions') ? '' : ALL_ALLOWED;
+  });
 
   /** Stores them in the order in which they are shown. */
   protected toggle(permission: string): void {
