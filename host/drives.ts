@@ -39,7 +39,7 @@ export class Drives {
 
   /** Called when somebody has picked a folder: it is meant as it is now, whatever drive was there before. */
   async accept(folder: string): Promise<void> {
-    const missing = await this.#missingAt(folder);
+    const missing = (await this.#missingAt(folder)) ?? [];
     for (const drive of missing) this.#known.delete(drive);
     if (missing.length > 0) await this.#store();
   }
@@ -47,9 +47,9 @@ export class Drives {
   async #hold(folder: string, { identity }: Entry): Promise<boolean> {
     // The folder that a missing drive leaves behind is another one. A run asks for each of its results.
     if (this.#present.get(folder) === identity) return true;
-    const isThere = (await this.#missingAt(folder)).length === 0;
-    if (isThere) this.#present.set(folder, identity);
-    return isThere;
+    const missing = await this.#missingAt(folder);
+    if (missing?.length === 0) this.#present.set(folder, identity);
+    return !missing?.length;
   }
 
   /** Asks before and after the look, since the drive may come or go meanwhile. */
@@ -60,11 +60,13 @@ export class Drives {
     throw new Error('The drive of the folder is missing');
   }
 
-  /** The drives on which the folder was and is no longer. Remembers the one on which it is now. */
-  async #missingAt(path: string): Promise<string[]> {
+  /**
+   * The drives on which the folder was and is no longer. Remembers the one on which it is now. Null when the folder can't
+   * be looked at: whoever asked for it learns why from the next look.
+   */
+  async #missingAt(path: string): Promise<string[] | null> {
     const disk = await this.plain.disk(path).catch(() => null);
-    // The look at the folder itself says what is wrong.
-    if (!disk) return [];
+    if (!disk) return null;
     const { folder, start } = disk;
     const missing = [...this.#known].filter(
       (drive) => drive !== start && isWithin(folder, drive) && isWithin(drive, start),

@@ -29,7 +29,7 @@ const line = z.object({
   /** "saving" is written before the move, and one of the other states after it. */
   state: z.enum(['saving', 'saved', 'taken', 'failed']),
   size: z.number().catch(0),
-  /** What the result is called beside its path while it is copied there from another disk. */
+  /** What the result is called beside its path while it is copied there. */
   unfinished: z.string().exactOptional(),
   completes: z.array(resultSource).readonly().exactOptional(),
 });
