@@ -1,9 +1,11 @@
 import { around, near, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
 import type { Cell, Table } from '../reading/blocks';
 import { isFigure, joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
+import { isNumber } from '../reading/table-rows';
 import { isMark } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { WHITE } from '../reading/tolerances';
@@ -132,9 +134,6 @@ function withLongAmounts(rows: Grid['rows']): Grid['rows'] {
   }));
 }
 
-const isAmount = ({ blocks: [text, ...others] }: Cell): boolean => {
-  const [word, ...more] = text?.kind === 'paragraph' ? text.lines.flatMap(({ words }) => words) : [];
-  return others.length + more.length === 0 && isFigure(word);
-};
+const isAmount = ({ blocks }: Cell): boolean => blocks.length === 1 && isNumber(wordsIn(blocks));
 
 const endOf = ({ blocks }: Cell): number => around(blocks).x1;

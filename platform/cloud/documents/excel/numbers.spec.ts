@@ -21,6 +21,8 @@ it.each([
   ['thousands with usual blanks', '5 000.00 kr | 120.00 kr', [5000, 120]],
   ['pairs of numbers', '5 100.00 | 12 35.00', ['5 100.00', '12 35.00']],
   ['units', 'Time | 14 Std. | 8 Std.', ['Time', 14, 8]],
+  ['amounts of several units', '2 j | 14,5 h | 34,4 m²', [2, 14.5, 34.4]],
+  ['days of one month', '8 Dec | 22 Dec', ['8 Dec', '22 Dec']],
   ['days of several months', '28 Feb | 1 Mar', ['28 Feb', '1 Mar']],
   ['classes of taxes', 'G 1.000,00 | R 70,00', [1000, 70]],
   ['seats', 'G 12 | R 7', ['G 12', 'R 7']],

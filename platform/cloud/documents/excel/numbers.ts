@@ -1,3 +1,4 @@
+import { isMonth } from '../invoices/dates';
 import { CURRENCY_SIGN, decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign, WrittenNumber } from '../reading/numbers';
 import { dayOrderOf } from './dates';
@@ -29,7 +30,7 @@ export function notationOf(texts: readonly string[]): Notation {
 const WITH_BLANKS = /^\D*\d{1,3}(?: \d{3})+[.,]\d{1,2}(?!\d)/;
 /** “G 1.000,00”, “14 hrs”, “64,000*” and “64,000 (2)”. */
 const WITH_SIGNS =
-  /^(?<before>\p{Lu}{1,2} (?=.*[.,]\d))?(?<number>.*\d)(?<after> ?(?:[*†‡]+|\(\p{Ll}\)|(?<=[.,]\d\d\d? )\(\d\))| (?![ap]m)\p{L}{1,5}\.?)?$/u;
+  /^(?<before>\p{Lu}{1,2} (?=.*[.,]\d))?(?<number>.*\d)(?<after> ?(?:[*†‡]+|\(\p{Ll}\)|(?<=[.,]\d\d\d? )\(\d\))| (?![ap]m)\p{L}{1,5}[.²³]?)?$/u;
 
 /** Where it has a `unit`, even if that is empty, only its column tells whether it is a number. */
 function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenNumber & { unit?: string }) | undefined {
@@ -72,11 +73,11 @@ export function numbersIn<Cell extends { text: string }>(
       return number ? [[cell, number] as const] : [];
     }),
   );
-  // A word beside numbers is a unit where the whole column has it.
+  // A word beside numbers is a unit where the whole column has such.
   const units = [...read.values()].flatMap(({ unit }) => unit || []);
   const isFigure = ({ text }: Cell): boolean => countOf(text, /\d/g) >= Math.max(1, countOf(text, /\p{L}/gu));
   const isWhole =
-    units.length !== 1 && new Set(units).size < 2 && cells.every((cell) => read.has(cell) || !isFigure(cell));
+    units.length !== 1 && !units.some(isMonth) && cells.every((cell) => read.has(cell) || !isFigure(cell));
   const found = [...read].filter(([, { unit }]) => unit === undefined || isWhole);
   // “- 8 %” may be the end of a sentence, and “(8 %)” a note.
   const isPlain = ({ text }: Cell): boolean => !/^\D*\([^)\d]*\d|^[-–−] |[CD]R$/i.test(text);

@@ -13,6 +13,8 @@ const MONTHS = new Map(
   ),
 );
 
+export const isMonth = (name: string): boolean => MONTHS.has(plainWords(name));
+
 const FORMS = [
   /(?<![\d.,])(?<year>\d{4})[./-](?<month>\d\d?)[./-](?<day>\d\d?)(?![\d])/,
   /(?<year>\d{4})年 ?(?<month>\d\d?)月 ?(?<day>\d\d?)日/,

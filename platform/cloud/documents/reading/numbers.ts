@@ -15,7 +15,7 @@ export const CURRENCY_CODES = Intl.supportedValuesOf('currency');
 /** Some are words too, and count beside amounts only. */
 const WORDS = ['ALL', 'BAM', 'CUP', 'GEL', 'MAD', 'MOP', 'PEN', 'SOS', 'TOP', 'TRY'];
 export const CLEAR_CODES = CURRENCY_CODES.filter((code) => !WORDS.includes(code)).join('|');
-const [SIGNS, NAMES] = ['[A-Z]{0,2}\\p{Sc}', '(?:[Kk]r|zł|Kč|Ft|S?Fr|Rs|TL|Bs|RM|Rp|F?CFA)\\.?'];
+const [SIGNS, NAMES] = ['[A-Z]{0,2}\\p{Sc}', '(?:Php|[Kk]r|zł|Kč|Ft|S?Fr|Rs|TL|Bs|RM|Rp|F?CFA)\\.?'];
 /** Any sign, code or name beside an amount. */
 export const CURRENCY = `(?:${SIGNS}|(?:${CURRENCY_CODES.join('|')}|${NAMES})(?!\\p{L}))`;
 /** A word that can be nothing else. */

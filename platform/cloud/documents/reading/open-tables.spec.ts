@@ -74,6 +74,18 @@ const amountsAt = (y: number, ends: readonly number[], rows: readonly string[][]
     return rowsAt(y + row * 14, starts, [texts]).filter(({ text }) => text);
   });
 
+it('keeps the lines of an address in its column that stand beside nothing', () => {
+  const rows = [
+    ['Number', '2026-17'],
+    ['Ordered by', 'Helen Marsh'],
+    ['Address', '12 Harbour Road'],
+    ['', 'Old Quay'],
+    ['', 'Bristol'],
+  ];
+  const words = [...amountsAt(100, [300], rows), ...rowsAt(190, [50], [['All prices are without tax']])];
+  expect(textsOf(linesOf(words))[0]).toEqual(rows);
+});
+
 it('puts totals below their columns that stand far below these', () => {
   const rows = ['May', 'June', 'July', 'August'].map((month, row) => [month, `4${row}.50`, `3${row}.25`, `1${row}.75`]);
   const totals = ['Total', '1,166.00', '1,126.00', '1,046.00'];

@@ -4,7 +4,7 @@ import type { Area } from './area';
 import { middleOf } from './grids';
 import type { Side } from './grids';
 import type { Stretch } from './stretches';
-import type { Shapes } from './shapes';
+import type { Rule, Shapes } from './shapes';
 import { columnOf, rowsOf } from './table-rows';
 import type { Rows } from './table-rows';
 import { tableOf } from './tables';
@@ -40,7 +40,10 @@ export function openTable(
     .map((text, row): Side => {
       const [above, below] = [texts[row - 1]?.y1 ?? y0 - height, text?.y0 ?? y1 + height];
       const [from, to] = [Math.min(above, below) - CELLS.overlap, Math.max(above, below) + CELLS.overlap];
-      const line = shapes.across.find((rule) => rule.at > from && rule.at < to && rule.from < right && rule.to > left);
+      // A much longer one lies below what stands beside the table as well.
+      const isOwn = (rule: Rule): boolean =>
+        Math.min(right, rule.to) - Math.max(left, rule.from) > (rule.to - rule.from) * CELLS.leastStroke;
+      const line = shapes.across.find((rule) => rule.at > from && rule.at < to && isOwn(rule));
       return sideAt(line?.at ?? (row === 0 ? y0 : text ? (above + below) / 2 : y1), CELLS.overlap);
     })
     // The lines of a tall cell may reach past the next row.

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { around } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
-import { columnsIn } from './parts';
+import { columnsIn, partsOf } from './parts';
 
 const [SIZE, PITCH, LETTER] = [10, 12, 5];
 const font = { bold: false, italic: false, family: 'Arial' };
@@ -111,6 +111,16 @@ it.each([
   ],
 ])('takes a table with %s for no text columns', (_, columns) => {
   expect(columnsOf(columns.flat())).toEqual([[around(columns.flat())]]);
+});
+
+it('keeps an address together that goes on below the one beside it', () => {
+  const addresses = [
+    cells(50, 100, ['Helen Marsh', 'Boat builder', '12 Harbour Road', 'Bristol', '0117 496 0123', 'Open on Mondays']),
+    cells(350, 106, ['Invoice', 'Number 17', 'Paid'], 13),
+  ];
+  const parts = partsOf({ words: addresses.flat(), blocks: [] });
+  const pieces = parts.flatMap((part) => (part.kind === 'beside' ? part.pieces : []));
+  expect([parts.length, ...pieces.map(({ words }) => words.length)]).toEqual([1, 6, 3]);
 });
 
 it('parts a page with thousands of lines before anybody loses patience', () => {

@@ -94,7 +94,18 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
   const found = runsOf(content.lines, isNext)
     .flatMap((run) => stretchesOf(run, (stretch) => tableOf(stretch, size)?.kind === 'table'))
     .flatMap((stretch) => tableOf(stretch, size) ?? []);
-  return withRest(content, found);
+  const free = content.lines.filter((line) => !found.some(({ lines }) => lines.includes(line)));
+  return withRest(
+    content,
+    found.map((part) => {
+      if (part.kind !== 'beside') return part;
+      const ends = endsOf(part, free);
+      const pieces = part.pieces.map((piece) =>
+        pieceOf([...piece.words, ...wordsOf(ends.filter((line) => overlapAcross(piece, line) > 0))], piece.blocks),
+      );
+      return { ...part, lines: [...part.lines, ...ends], pieces };
+    }),
+  );
 }
 
 /** These parts, and what stands above, between and below them. */
@@ -191,6 +202,29 @@ function columnsOfPiece(piece: Piece): Piece[] {
   return only?.kind === 'columns' && others.length === 0 ? only.pieces : [piece];
 }
 
+/** Of things beside each other, the lines in which a single text begins above the others, or ends below. */
+function endsOf({ lines, blocks }: Content, others: readonly Line[]): Line[] {
+  const { y0, y1 } = around([...lines, ...blocks]);
+  const columns = columnsOf([...partsIn(lines), ...solidIn(blocks)]);
+  const isAlone = (line: Line): boolean =>
+    columns.filter((column) => overlapAcross(column, line) > 0).length === 1 &&
+    !blocks.some((block) => overlapAcross(block, line) > 0);
+  return [
+    others.filter((line) => line.y0 + line.y1 >= 2 * y1),
+    others.filter((line) => line.y0 + line.y1 <= 2 * y0).reverse(),
+  ].flatMap((outside) => {
+    const texts = partsIn(lines);
+    const end = outside.findIndex((line) => {
+      const isNext = texts.some(
+        (text) => overlapAcross(text, line) > 0 && overlapDown(text, line) > -PARTS.closeLines * heightOf(line),
+      );
+      texts.push(line);
+      return !isNext || !isAlone(line);
+    });
+    return outside.slice(0, end < 0 ? Infinity : end);
+  });
+}
+
 /** A picture or a framed table, and the texts beside it. */
 function besideBlocks({ lines, blocks }: Content): Part | undefined {
   const level = blocks.filter(({ kind }) => kind !== 'turned').sort((a, b) => a.y0 - b.y0);
@@ -200,17 +234,8 @@ function besideBlocks({ lines, blocks }: Content): Part | undefined {
     const area = around(run);
     const isBeside = ({ y0, y1 }: Area): boolean => y0 + y1 > 2 * area.y0 && y0 + y1 < 2 * area.y1;
     const beside = lines.filter(isBeside);
-    // Such a text may begin above it, or end below.
-    for (const others of [lines.filter(({ y0 }) => y0 >= area.y0), lines.filter(({ y0 }) => y0 < area.y0).reverse()]) {
-      for (const line of others.filter((each) => !isBeside(each))) {
-        const isNext = beside.some(
-          (each) => overlapAcross(each, line) > 0 && overlapDown(each, line) > -PARTS.closeLines * heightOf(line),
-        );
-        if (!isNext || run.some((block) => overlapAcross(block, line) > 0)) break;
-        beside.push(line);
-      }
-    }
-    const own = { lines: lines.filter((line) => beside.includes(line)), blocks: run };
+    const all = [...beside, ...endsOf({ lines: beside, blocks: run }, lines)];
+    const own = { lines: lines.filter((line) => all.includes(line)), blocks: run };
     const isText = ({ blocks: solid }: Piece): boolean => solid.length === 0;
     const pieces = runsOf(piecesOf(own), (piece, last) => isText(piece) && isText(last)).flatMap((texts) => {
       const whole = pieceOf(texts.flatMap(({ words }) => words));

@@ -55,13 +55,22 @@ function stretchesIn(
   /** The best way to part the first rows: how much they agree then, and where the last stretch begins. */
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
   /** No table begins or ends within a sentence, nor before a line that stands closer to it than to the next one. */
-  const isWithin = rows.map((row, at) => {
-    const [above, below, next] = [rows[at - 1]?.at(-1), row[0], rows[at + 1]?.[0]];
-    const isBelow = above?.parts.some((part) => near(part.x0, below?.x0 ?? 0, 2) || near(part.x1, below?.x1 ?? 0, 2));
-    if (!above || !below || !isBelow) return false;
-    const [white, far] = [distanceOf(below, above), next ? distanceOf(next, below) : Infinity];
-    const isRest = above.parts.length > 1 && below.parts.length === 1 && white < Math.min(0.5, far - 0.25);
-    return isRest || goesOn(above, below, x1);
+  const isWithin: boolean[] = [];
+  rows.forEach((row, at) => {
+    const [above, below] = [rows[at - 1]?.at(-1), row[0]];
+    const isBelow = (other: Line | undefined): boolean =>
+      !!below && !!other?.parts.some((part) => near(part.x0, below.x0, 2) || near(part.x1, below.x1, 2));
+    if (!above || !below || !isBelow(above)) isWithin.push(false);
+    else {
+      // Several lines may stand below the last text of a row.
+      const next = rows.findIndex(([line], index) => index > at && !(line?.parts.length === 1 && isBelow(line)));
+      const far = next < 0 ? Infinity : distanceOf(rows[next]?.[0] as Line, rows[next - 1]?.at(-1));
+      const isRest =
+        (above.parts.length > 1 || isWithin[at - 1]) &&
+        below.parts.length === 1 &&
+        distanceOf(below, above) < Math.min(0.5, far - 0.25);
+      isWithin.push(isRest || goesOn(above, below, x1));
+    }
   });
   rows.forEach((_, last) => {
     let found = { weight: best[last]?.weight ?? 0, from: last, sides: [] as Side[] };

@@ -160,7 +160,7 @@ export const ROWS = {
   /** For each letter size of white more than between the lines of a text, which stand as far apart at most. */
   white: -2.6,
   farthest: 1.5,
-  widest: 1.45,
+  widest: 1.6,
   /** Where white shows the rows: for lines that stand closer than that, and for each pair that doesn't. */
   close: 0.08,
   closeBond: 0.9,
