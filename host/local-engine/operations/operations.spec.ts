@@ -277,7 +277,9 @@ describe('a request that cannot be carried out', () => {
   });
 
   it('tells the person why a form whose pages are only made when it is opened cannot be turned', async () => {
-    const form = readFileSync(fixture('form.pdf'), 'latin1').replace('/AcroForm', '/NeedsRendering true/AcroForm');
+    const form = readFileSync(fixture('form.pdf'), 'latin1')
+      .replace('/AcroForm', '/NeedsRendering true/AcroForm')
+      .replace('/Fields', '/XFA()/Fields');
     writeFileSync(file('xfa.pdf'), form, 'latin1');
     await expect(run('rotate', [file('xfa.pdf')], { pageIndex: -1, amount: 90 })).rejects.toMatchObject({
       code: FAILED,

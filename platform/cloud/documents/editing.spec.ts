@@ -47,3 +47,8 @@ it('lists no branch without pages, which others take for a loop', async () => {
   const document = await openForEditing(Buffer.from(damaged, 'latin1'));
   expect(document.catalog.Pages().Kids().size()).toBe(2);
 });
+
+it('refuses a form whose pages are only made when it is opened', async () => {
+  const form = sound.replace('/Type /Catalog', '/Type /Catalog/NeedsRendering true/AcroForm<</Fields[]/XFA(form)>>');
+  await expect(openForEditing(Buffer.from(form, 'latin1'))).rejects.toMatchObject({ type: 'NotSupported' });
+});

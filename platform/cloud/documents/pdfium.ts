@@ -48,6 +48,10 @@ export interface Picture {
 }
 
 const NEEDS_PASSWORD = 4;
+/** Viewers make the pages from a description of the form, in XFA; those in the file only ask to wait. */
+const PAGES_MADE_ANEW = 2;
+const NO_PAGES =
+  'This form has no pages of its own: they are made each time it is opened (XFA). Print it to a new PDF first.';
 const GRAY = 1;
 const BGRX = 3;
 const WITH_ANNOTATIONS = 0x01;
@@ -111,7 +115,12 @@ export class PdfDocument {
     const data = malloc(bytes.length);
     new Uint8Array(heap()).set(bytes, data);
     const handle = lib.FPDF_LoadMemDocument(data, bytes.length, password);
-    if (handle !== 0) return new PdfDocument(handle, data);
+    if (handle !== 0) {
+      const document = new PdfDocument(handle, data);
+      if (lib.FPDF_GetFormType(handle) !== PAGES_MADE_ANEW) return document;
+      document.close();
+      throw new DocumentError('NotSupported', NO_PAGES);
+    }
     const error = lib.FPDF_GetLastError();
     free(data);
     if (error === NEEDS_PASSWORD) throw needsPassword();

@@ -175,7 +175,9 @@ export class Document implements SdkDocument {
 
   /** Fails where viewers make the pages anew from a description of the form: those in the file only ask to wait. */
   #requirePages(): void {
-    if (this.#file.get(this.#file.catalog.get('NeedsRendering')) === true) throw new UnfitError(PAGES_MADE_ANEW);
+    const { catalog } = this.#file;
+    const isDescribed = this.#file.dict(catalog.get('AcroForm'))?.has('XFA') === true;
+    if (isDescribed && this.#file.get(catalog.get('NeedsRendering')) === true) throw new UnfitError(PAGES_MADE_ANEW);
   }
 
   #write(file: PdfFile): Uint8Array {
