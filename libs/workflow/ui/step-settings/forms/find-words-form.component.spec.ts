@@ -1,5 +1,6 @@
 import { step } from '../../builder/testing/step';
 import { openSettings } from '../testing/open-settings';
+import { StepFormState } from '../step-form-state';
 
 async function openWords(texts = '') {
   const window = await openSettings({ step: step('extract-text-bounding-boxes', { texts }) });
@@ -52,10 +53,12 @@ it('stores the words in their order, with commas only between them', async () =>
 
 it('takes each line of a pasted list as a word of its own', async () => {
   const { input, settled, terms } = await openWords('paid');
-  const clipboardData = { getData: () => 'Müller\r\n\r\nSmith, John\nWeber\n' };
+  const clipboardData = { getData: () => 'Müller\r\n\r\nSmith, John\nWeber\nMüller\n' };
+  const store = vi.spyOn(StepFormState.prototype, 'set');
   input.dispatchEvent(Object.assign(new Event('paste', { cancelable: true }), { clipboardData }));
   await settled();
   expect([terms(), input.value]).toEqual([['paid', 'Müller', 'Smith John', 'Weber'], '']);
+  expect(store).toHaveBeenCalledOnce();
 });
 
 it('takes words away by mouse and by keyboard, and stays ready for the next one', async () => {

@@ -51,17 +51,12 @@ export class FindWordsFormComponent {
 
   /** A list has one word in each line. The input would join them to a phrase that no document holds. */
   protected onPaste(event: ClipboardEvent): void {
-    const lines =
-      event.clipboardData
-        ?.getData('text')
-        .trim()
-        .split(/[\r\n]+/) ?? [];
-    if (lines.length < 2) return;
+    const pasted = event.clipboardData?.getData('text').trim() ?? '';
+    const [first = '', ...others] = pasted.split(/[\r\n]+/);
+    if (others.length === 0) return;
     event.preventDefault();
-    for (const line of lines) {
-      this.input().nativeElement.setRangeText(line);
-      this.commit();
-    }
+    this.input().nativeElement.setRangeText(first);
+    this.commit(others);
   }
 
   protected onTermKey(event: KeyboardEvent, term: string): void {
@@ -83,12 +78,12 @@ export class FindWordsFormComponent {
     this.input().nativeElement.focus();
   }
 
-  /** A comma parts the stored words, so none of them can hold one. */
-  private commit(): void {
+  /** A comma parts the stored words, so none of them can hold one. All are stored at once: there may be thousands. */
+  private commit(others: readonly string[] = []): void {
     const input = this.input().nativeElement;
-    const term = input.value.replaceAll(',', '').trim();
+    const typed = [input.value, ...others].map((text) => text.replaceAll(',', '').trim()).filter(Boolean);
     input.value = '';
-    if (term && !this.terms().includes(term)) this.store([...this.terms(), term]);
+    this.store([...new Set([...this.terms(), ...typed])]);
   }
 
   protected remove(term: string): void {
