@@ -259,6 +259,15 @@ describe('merging', () => {
     }
   });
 
+  it('leaves no description of the first form alone, which viewers would show in place of all pages', () => {
+    const described = fixture('form.pdf').toString('latin1').replace('/Fields', '/XFA(form)/Fields');
+    const target = new Document(Buffer.from(described, 'latin1'));
+    target.insertEntirePdf(new Document(fixture('rot.pdf')), EVERYTHING);
+    const saved = target.save();
+    expect(unpacked(saved)).not.toContain('XFA');
+    expect(facts(saved).fields.map(({ fullname }) => fullname)).toContain('city1');
+  });
+
   it('can be followed by deleting what was merged', () => {
     const document = new Document(merge('hier.pdf', 'form.pdf'));
     document.deletePage(5);

@@ -15,9 +15,24 @@ const MAX_DEPTH = 50;
 export function mergeForms(importer: Importer, joinsEqualFields: boolean): void {
   const { source, target } = importer;
   const theirs = source.dict(source.catalog.get('AcroForm'));
-  const fields = source.array(theirs?.get('Fields'));
-  if (!theirs || !fields || fields.length === 0) return;
+  const fields = source.array(theirs?.get('Fields')) ?? [];
   const ours = new Dict(target.dict(target.catalog.get('AcroForm')) ?? []);
+  // XFA is a second description of the first document alone, without the added pages, and viewers would prefer it.
+  const wasDescribed = ours.delete('XFA');
+  if (theirs && fields.length > 0) addFields(importer, ours, theirs, fields, joinsEqualFields);
+  else if (!wasDescribed) return;
+  target.catalog.set('AcroForm', target.add(ours));
+  target.touchCatalog();
+}
+
+function addFields(
+  importer: Importer,
+  ours: Dict,
+  theirs: Dict,
+  fields: readonly PdfValue[],
+  joinsEqualFields: boolean,
+): void {
+  const { source, target } = importer;
   const added = fields.map((field) => importer.copy(field)).filter((field) => field instanceof Ref);
   // Added fields without an alignment would otherwise inherit that of the first document.
   const defaults = ours.has('Q') ? new Dict([['Q', 0], ...theirs]) : theirs;
@@ -32,10 +47,6 @@ export function mergeForms(importer: Importer, joinsEqualFields: boolean): void 
   ];
   if (order.length > 0) ours.set('CO', order);
   if (source.get(theirs.get('NeedAppearances')) === true) ours.set('NeedAppearances', true);
-  // XFA is a second description of the first document's form alone, and viewers would prefer it.
-  ours.delete('XFA');
-  target.catalog.set('AcroForm', target.add(ours));
-  target.touchCatalog();
 }
 
 /** Writes the form's default settings into a field, which will be part of another form. */
