@@ -5,5 +5,5 @@
 export const [DOUBTFUL, LIKELY, SURE] = [0.3, 0.5, 0.7];
 /** Less likely readings aren’t worth a choice. */
 export const POSSIBLE = 0.2;
-/** What hides, locks, opens or leaves out something is done at once only from here on. */
-export const CERTAIN = 0.9;
+/** What locks, leaves out or takes away something is done at once only from here on. */
+export const CERTAIN = 0.8;

@@ -1,12 +1,11 @@
 import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
-import { remindersOf } from './editing/reminders';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
 import { isEveryday } from './meaning/everyday';
 import type { Found } from './meaning/places';
 import { valuesFor } from './meaning/reader';
-import { chanceOf, chanceToStay, choiceOf, restricts, stepsTo } from './message';
+import { chanceOf, chanceToStay, choiceOf, stepsTo } from './message';
 import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
@@ -54,6 +53,8 @@ export class Editor {
   question: QuestionRow | undefined;
   /** How likely it is that all values were read as they were meant. */
   chance = 1;
+  /** Whether the person has to see what it comes to before anything is changed. */
+  mustShow = false;
   /** "Take step 2 out" names it exactly. */
   isByPlace = false;
   /** What the steps have taken of the text. */
@@ -72,7 +73,7 @@ export class Editor {
   change(message: Message): void {
     this.message = message;
     this.carryOut();
-    this.chance = 0;
+    this.mustShow = true;
   }
 
   carryOut(): void {
@@ -125,7 +126,7 @@ export class Editor {
     if (values['language'] === '' && !this.#stands(id)) return;
     const blocker = this.#stands(id) ? undefined : draft.blockerOf(id);
     if (blocker) {
-      this.chance = 0;
+      this.mustShow = true;
       const isInstead = [id, blocker].every((each) => FROM_PDFS.includes(each)) && !draft.isNew(blocker);
       if (!isInstead) {
         const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
@@ -138,11 +139,12 @@ export class Editor {
       this.#drop(blocker);
     }
     this.#touched.add(id);
+    if (row.mind) this.told.push(row.mind);
     if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
     // "Half of them are upside down": the others would be so then.
     if (id === 'rotate-pdf' && !values['page_index'] && SOME.test(this.message.text)) {
       this.told.push(textOn('How are pages turned?'));
-      this.chance = 0;
+      this.mustShow = true;
     }
     // Each page takes a step of its own.
     const { page_index: pages = '', ...others } = values;
@@ -165,7 +167,7 @@ export class Editor {
     const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
     if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_NUMBER;
     // What is hidden stays so, unless that was surely said.
-    const isKept = target === REDACT && chance < CERTAIN && !restricts(message);
+    const isKept = target === REDACT && chance < CERTAIN;
     const found = named.filter((each) => !isLast(each) && !(isKept && each.slot.isGone));
     this.chance *= chance;
     this.used.push(...found);
@@ -186,14 +188,14 @@ export class Editor {
     if (values['pageIndices']) this.#paged.add(row.id);
     const pages = named.filter(({ slot }) => slot.kind === 'pages');
     const given = pages.filter(({ slot }) => !slot.isGone);
-    if (given.length > 0 && LAST_PAGE.test(text)) this.chance = 0;
+    if (given.length > 0 && LAST_PAGE.test(text)) this.mustShow = true;
     // "Our logo, but not on page 1": the others have to be named.
     if (pages.length > 0 && given.length === 0 && Object.values(standing).join('') === '')
       this.question ??= questions.OTHER_PAGES;
     for (const [setting, value] of Object.entries(values)) {
       const kind = row.takes?.[setting];
       const isSecond = (kind === 'language' || kind === 'level') && standing[setting] && MORE.test(text);
-      if (isSecond) this.chance = 0;
+      if (isSecond) this.mustShow = true;
       if (isSecond && kind === 'language') told.push(notes.ONE_LANGUAGE);
       if (kind === 'language' && value === '') told.push(notes.OTHER_LANGUAGE);
       if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
@@ -237,23 +239,12 @@ export class Editor {
       const values =
         id === WORDS && read.some(isName) ? read.filter((word) => isName(word) || !isEveryday(word)) : read;
       const wanted = id === DATA ? this.#kinds(values, at === -1 ? undefined : (standing ?? '')) : values;
-      if (id === WORDS && values.some((word) => /^\p{Ll}/u.test(word))) told.push(notes.ONLY_WORDS);
-      if (
-        id === DATA &&
-        at === -1 &&
-        wanted.includes('NAME') &&
-        (ONLY.test(this.message.text) || restricts(this.message))
-      )
-        told.push(notes.SPARED);
-      if (id === WORDS)
-        for (const word of values)
-          if (/^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u.test(word) && !standing?.includes(word)) told.push(notes.inFullOnly(word));
       // Where no kinds are chosen, it finds them all.
       if (at !== -1 && (wanted.length === 0 || (id === DATA && !standing && !ONLY.test(this.message.text)))) continue;
       if (!this.#stands(REDACT)) draft.add(REDACT, {});
       if (at === -1) draft.add(id, { [list]: wanted.join(',') }, draft.indexOf(REDACT));
       else draft.update(at, { [list]: wanted.join(',') });
-      if (id === DATA) told.push(notes.MAY_MISS);
+      if (row.mind) told.push(row.mind);
       this.#touched.add(id);
     }
     if (!FINDERS.some(this.#stands)) this.question ??= questions.REDACT_WHAT;
@@ -273,10 +264,7 @@ export class Editor {
     const [unknown] = UNSEARCHED.exec(this.message.text) ?? [];
     if (unknown && this.#touched.has(DATA ?? '')) told.push(notes.notSearched(unknown));
     const names = namesLeft(this.message.text, this.used);
-    if (names.length > 0) {
-      told.push(notes.perhapsHidden(names));
-      this.chance = 0;
-    }
+    if (names.length > 0) told.push(notes.perhapsHidden(names));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }
@@ -300,14 +288,12 @@ export class Editor {
     const meant = named.filter((kinds) => kinds.some(isMeant(DOUBTFUL))).flat();
     if (standing !== undefined) {
       const [, clause = ''] = ONLY.exec(this.message.text) ?? [];
-      const only = restricts({ text: clause }) ? [] : dataIn(clause).flatMap(({ value }) => value.split(','));
+      const only = dataIn(clause).flatMap(({ value }) => value.split(','));
       const isRead = read.length < standing.split(',').length && only.every((kind) => read.includes(kind));
       if (only.length > 0 && !isRead) return only;
       const old = standing.split(',').filter(Boolean);
       const isKnown = (kind: string): boolean => [...old, ...gone].map(kindInWords).includes(kindInWords(kind));
-      const isClear = meant.length + read.length > 0 || restricts(this.message);
-      // "The IBAN is still there" is no order, but worth an offer.
-      if (!isClear) this.chance = 0;
+      const isClear = meant.length + read.length > 0;
       const more = (isClear ? meant : named.flat()).filter((kind) => !isKnown(kind));
       return more.length > 0 ? [...new Set([...(read.length > 0 ? read : old), ...more])] : read;
     }
@@ -322,14 +308,14 @@ export class Editor {
     if (all.length > 1 && all.some((id) => this.#touched.has(id))) {
       for (const id of all.slice(1)) this.#drop(id);
       this.told.push(notes.ONE_KIND_ONLY);
-      this.chance = 0;
+      this.mustShow = true;
     }
     if (all.length === 0 && chanceOf(this.message, 'vague-pdf') > POSSIBLE) this.question ??= questions.FROM_WHAT;
   }
 
   /** What is missing, and what doesn't go together. */
   #check(): void {
-    const { draft, message, told } = this;
+    const { draft, message } = this;
     // One password opens or locks, and one page is left out or kept, but not both.
     for (const pair of [LOCKS, NEEDS_PAGES]) {
       const [own = [], others = []] = pair.map((id) =>
@@ -339,14 +325,13 @@ export class Editor {
         own.some((value) => others.includes(value)) || (pair === LOCKS && own.length * others.length === 0);
       if (!pair.every((id) => this.#touched.has(id) && this.#stands(id)) || !isShared) continue;
       this.#drop(pair.filter(draft.isNew).sort((a, b) => chanceToStay(message, a) - chanceToStay(message, b))[0] ?? '');
-      this.chance = 0;
+      this.mustShow = true;
     }
     const isLocking = this.#touched.has('protect-pdf') && this.#stands('protect-pdf');
     if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
       this.question ??= questions.ARCHIVE_OR_LOCK;
       this.#drop(message.picked.includes('add protect-pdf') ? 'pdf-to-pdfa' : 'protect-pdf');
     }
-    told.push(...remindersOf(message.text, draft, this.#touched));
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!this.#touched.has(id) || this.#paged.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;

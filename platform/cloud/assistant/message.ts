@@ -47,8 +47,3 @@ export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[
     const other = deed === 'remove' ? chanceToStay(message, id) : chanceOf(message, `remove ${id}`);
     return own === deed && chance > leastFor(deed, id) && chance >= other ? id : [];
   });
-
-const RESTRICTS =
-  /\b(?:not|never|nobody|no one|without|no need|keep|stays?|except|unless|apart from|other than|instead)\b|n['’]t\b/i;
-/** Whether it says what shall not be, which is easily taken for its opposite. */
-export const restricts = ({ text }: Pick<Message, 'text'>): boolean => RESTRICTS.test(text);

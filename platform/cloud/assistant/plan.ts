@@ -1,45 +1,48 @@
 import type { AssistantRequest } from './assistant-request';
-import { LIKELY, POSSIBLE, SURE } from './certainty';
+import { LIKELY } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
+import type { Call } from './draft';
 import { Editor } from './editor';
 import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import type { Standing } from './meaning/standing';
-import { chanceToStay } from './message';
 import type { Message } from './message';
+import { unheardParts } from './notes';
 import { DO_THAT, WHAT, plain } from './questions';
 import type { Asked } from './questions';
-import { isCertain, isGuarded } from './safeguards';
+import { neededFor } from './safeguards';
+import { FINDERS } from './steps';
 import { answersBeside, isTopic, tell } from './telling';
 import type { Plan } from './telling';
+import { textOn } from './topics';
 import { withMemory } from './undo';
+import { unheardIn } from './unheard';
 
-/** How likely it is that every deed was read as it was meant, and none was missed. */
-const chanceOfAll = ({ readings }: Message): number =>
+/** How likely it is that every deed was read as it was meant, with its values, and none was missed. */
+const trustIn = ({ readings }: Message, { chance: all }: Editor): number =>
   [...readings].reduce(
-    (all, [label, chance]) => (isDeed(label) || isCommand(label) ? all * Math.max(chance, 1 - chance) : all),
-    1,
+    (trust, [label, chance]) => (isDeed(label) || isCommand(label) ? trust * Math.max(chance, 1 - chance) : trust),
+    all,
   );
 
-/** "Only the invoices", "one for each client", "half of them are upside down": no step can tell files apart. */
-const ALL_ALIKE = ['Which files does it take?', 'groups', 'How are pages turned?'];
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
 /** A question changes nothing that stands, whether or not it has its sign. */
 const isQuestion = (text: string): boolean =>
-  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who)\b/i.test(text) && !POLITE.test(text);
+  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b/i.test(text) &&
+  !POLITE.test(text);
 
-/** Steps that may have been meant as well. */
-function perhapsAlso({ readings }: Message, draft: Draft): string[] {
-  const names = [...readings].flatMap(([label, chance]) => {
-    const isPossible = label.startsWith('add ') && chance > POSSIBLE && chance <= LIKELY;
-    return isPossible && draft.indexOf(label.slice(4)) === -1 ? `“${draft.nameOf(label.slice(4))}”` : [];
-  });
-  return names.length > 0 ? [`If you also want ${names.join(' or ')}, tell me.`] : [];
-}
+/** Whether a label is what these calls do, or what is told beside them. */
+const isIn =
+  (calls: readonly Call[], { readings }: Message) =>
+  (label: string): boolean => {
+    const steps = calls.map(({ step = '' }) => (FINDERS.includes(step) ? 'redact-pdf' : step));
+    if (isCommand(label) || textOn(label)) return (readings.get(label) ?? 0) > LIKELY;
+    return steps.some((step) => label.split(' ').includes(step) || (label === 'vague-pdf' && step.endsWith('-to-pdf')));
+  };
 
 /** What was picked needs no reading. */
 const readingsOf = ({ text, picked, left }: Asked, standing: Standing): Readings =>
@@ -78,16 +81,11 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (isAgreed && calls.length > 0) return { calls, notes: [] };
   if (calls.length + notes.length === 0) return tell(message, draft, request);
   notes.push(...answersBeside(message, draft, request).filter((answer) => !notes.includes(answer)));
+  const unheard = unheardIn(message, isIn(calls, message), editor.used);
+  if (unheard.length > 0) notes.unshift(unheardParts(unheard));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
-  // A first workflow that takes nothing away is soon changed.
-  const isHarmless = draft.lengthBefore === 0 && !draft.ids.some(isGuarded);
-  // What may have been meant as well can be said next, where a step is only added.
-  const onlyAdds = calls.every(({ name, step = '' }) => name === 'add_step' && !isGuarded(step));
-  const chance = onlyAdds
-    ? Math.min(...calls.map(({ step = '' }) => chanceToStay(message, step)))
-    : chanceOfAll(message);
-  const isPartly = ALL_ALIKE.some((topic) => (readings.get(topic) ?? 0) > LIKELY);
-  const isDoubtful = editor.chance < SURE || isPartly || (draft.lengthBefore > 0 && isQuestion(text));
+  // Neither a question nor thanks change what stands.
+  const isTalk = draft.lengthBefore > 0 && (isQuestion(text) || (readings.get('thanks') ?? 0) > LIKELY);
   // "Remove step 2" names it exactly, but "step 1 worked without errors" doesn't.
   const isNamed =
     editor.isByPlace &&
@@ -95,10 +93,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     calls.every(({ name, step }) =>
       name === 'remove_step' ? (readings.get(`remove ${step}`) ?? 0) > LIKELY : /^(?:move|get)_/.test(name),
     );
-  const isSettled = settled.length > 0 || (isNamed && !isQuestion(text));
-  const isSure = isSettled || (chance > (isHarmless ? LIKELY : SURE) && !isDoubtful);
-  notes.push(...perhapsAlso(message, draft));
-  return deeds.length === 0 || (isSure && (isSettled || calls.every((call) => isCertain(call, message, editor))))
-    ? { calls, notes }
-    : { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT };
+  const trust = trustIn(message, editor);
+  // "Delete everything" may mean the files.
+  const isOpen = unheard.length > 0 || text.includes('?') || (readings.get('clear') ?? 0) > LIKELY;
+  const isSure = !isTalk && !editor.mustShow && calls.every((call) => trust > neededFor(call, draft, isOpen));
+  if (deeds.length === 0 || settled.length > 0 || (isNamed && !isQuestion(text)) || isSure) return { calls, notes };
+  return trust > LIKELY
+    ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
+    : tell(message, new Draft(request), request);
 }

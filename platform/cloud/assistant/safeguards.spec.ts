@@ -91,10 +91,26 @@ it.each([
   [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
   [HIDDEN, 'only Ida Kat', 'extract-pii piiTypes=PHONE, extract-text-bounding-boxes texts=Ida Kat, redact-pdf'],
   ['split-pdf pageIndices=2,3', 'and 5', 'split-pdf pageIndices=2,3,4'],
-  ['', 'every scan has 3 pages, invoice on page 1, delivery note on 2 and 3', 'split-pdf pageIndices=0|1,2'],
   ['ocr-pdf, merge-pdfs, optimize-pdf', 'take steps 2 and 3 out', 'ocr-pdf'],
   [CUT, 'page 1 has the map on it, keep that', 'delete-pages pageIndices=1, merge-pdfs'],
   [LOCKED, 'sorry typo, Abc124x', 'protect-pdf userPassword=Abc124x, merge-pdfs'],
 ])('[%s] does what is said plainly, or offers it: %s', async (before, text, steps) => {
   expect((await new Rehearsal({ before, picks: ['Do that'] }).say(text)).steps).toBe(steps);
+});
+
+it('asks what is meant where it could be two things, and goes on from there', async () => {
+  const { steps } = await new Rehearsal({ picks: ['Make several files of each'] }).say(
+    'every scan has 3 pages, invoice on page 1, delivery note on 2 and 3',
+  );
+  expect(steps).toBe('split-pdf pageIndices=0|1,2');
+});
+
+it.each([
+  ['', 'make a pdf of the excel list, sideways please', 'sideways please'],
+  ['', 'all the photos in one pdf, the floor plan at the end', 'the floor plan at the end'],
+  ['merge-pdfs, ocr-pdf', 'no merging after all. and without the kitchen pictures', 'without the kitchen pictures'],
+  ['', 'hello, I am Ida and new here. please join all my letters into one file, they are for my sister', ''],
+])('[%s] names what it made nothing of, and no mere talk: %s', async (before, text, part) => {
+  const { said } = await new Rehearsal({ before }).say(text);
+  expect(/made nothing of “(.*?)”/.exec(said)?.[1] ?? '').toBe(part);
 });

@@ -11,6 +11,8 @@ export interface StepRow {
   readonly title: string;
   /** What it does, after the step's name: "makes the text searchable". */
   readonly does: string;
+  /** What everybody has to know who wants it. */
+  readonly mind?: string;
   /** What people ask about it. */
   readonly topic?: string;
   /** Which settings are chosen in so many words that they are learned: which way pages are turned. */
@@ -96,6 +98,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-pii',
     title: '',
     does: 'finds the personal information',
+    mind: 'The search finds all of a kind, such as all names, and may still miss some: look the results through before others see them.',
     topic: 'What is found and blacked out?',
     takes: { piiTypes: 'data' },
     lists: ['piiTypes'],
@@ -105,6 +108,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-text-bounding-boxes',
     title: '',
     does: 'finds the words to black out',
+    mind: 'Only these words are blacked out, and only where they stand in full: if a last name has to go by itself too, name it.',
     topic: 'What is found and blacked out?',
     takes: { texts: 'phrase' },
     lists: ['texts'],
@@ -121,6 +125,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'watermark-pdf',
     title: 'Add watermark',
     does: 'puts an image on the pages',
+    mind: 'A watermark is a picture, not text. Its place, size and transparency are set in the step.',
     topic: 'Where does the picture go?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
@@ -137,6 +142,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'optimize-pdf',
     title: 'Compress',
     does: 'makes the files smaller',
+    mind: 'A maximum size can’t be set: check whether the results are small enough.',
     topic: 'How small and how good do files get?',
     chooses: 'profile',
     usual: { profile: 'minimal-file-size' },

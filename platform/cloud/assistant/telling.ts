@@ -1,11 +1,10 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, POSSIBLE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
 import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
-import { MAY_MISS } from './notes';
 import { FROM_WHAT, HOW_KEPT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
@@ -29,11 +28,14 @@ const AFTER_A_RUN = [
 /** What somebody may want to know who is angry. */
 const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
 
+const NEAREST = 'I’m not sure that I understand you. This comes closest of what I know:';
+
 const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
 const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 
 /** What everybody has to know who wants to hand on what was blacked out. */
-const checkFirst = (draft: Draft): string[] => (draft.indexOf('redact-pdf') === -1 ? [] : [MAY_MISS]);
+const checkFirst = (draft: Draft): string[] =>
+  draft.indexOf('redact-pdf') === -1 ? [] : [rowOf('extract-pii')?.mind ?? ''];
 
 /** What is true of this workflow, where that says more than the topic's text. */
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
@@ -144,18 +146,24 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
     const question = answer.question ?? chooseAmong(message.text.includes('?') ? [] : removals(doubtful), draft);
     const isPast = AFTER_A_RUN.includes(best) || (message.readings.get(RUN) ?? 0) > POSSIBLE;
     const looksBack = !question && draft.length > 0 && best !== RUN && isPast;
-    return { ...answer, calls: [...answer.calls, ...(looksBack ? look('get_run_log').calls : [])], question };
+    return {
+      calls: [...answer.calls, ...(looksBack ? look('get_run_log').calls : [])],
+      notes: [...(chance < SURE && answer.notes.length > 0 ? [NEAREST] : []), ...answer.notes],
+      question,
+    };
   }
   const likeliest = [...topics, ...others]
     .filter(([, each]) => each > POSSIBLE / 2)
     .sort((a, b) => b[1] - a[1])
-    .map(([label]) => label)
-    .slice(0, 3);
-  const question = chooseAmong(likeliest, draft);
+    .map(([label]) => label);
   // "Fewer of them": the step is clear, but not what shall become of it.
   const changed = rowOf(/^change (.*)/.exec(likeliest[0] ?? '')?.[1] ?? '')?.id;
-  const known = changed ? answerOn(changed, draft, request).notes : [];
-  return question && message.settled.length === 0
-    ? { ...say('I’m not sure what you mean.', ...known), question }
+  const question = message.settled.length === 0 ? chooseAmong(likeliest.slice(0, 4), draft) : undefined;
+  if (question) {
+    const known = changed ? answerOn(changed, draft, request).notes : [];
+    return { ...say('I’m not sure what you mean.', ...known), question };
+  }
+  return changed
+    ? say(draft.explain(changed), 'I see that this shall change, but not how: say it once more, with the new value.')
     : say('I didn’t understand that.', textOn('Something else'));
 }

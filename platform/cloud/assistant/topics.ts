@@ -33,7 +33,7 @@ export const ANSWERS: Texts = {
   'Do my files leave this computer?':
     'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps.',
   'Can others use the workflow?':
-    'Others can use it on their own computers: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file there.',
+    'Others who have this application can use it, too: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file there.',
   'How do I rename or delete a workflow?': 'With the “⋯” menu above its steps, or beside it on the “Workflows” page.',
   'Who else can help me?':
     'I’m only a program, and know no phone number. For Ostrel support, “Export diagnostics for support” under Settings saves a file that shows them what went wrong.',
@@ -56,7 +56,7 @@ export const ANSWERS: Texts = {
   'Which languages does OCR read?':
     'English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time: say “in German”, for example. Files in another one need a folder and a run of their own.',
   'How well does OCR read?':
-    'It knows printed text, not handwriting. Faded or blurred print is read with mistakes, and so is everything if the language in its settings is wrong. The page looks as before.',
+    'It knows printed text, not handwriting. Faded or blurred print is read with mistakes, and so is everything if the language in its settings is wrong. The page looks as before. No step finds the mistakes: compare what matters with the page.',
   'What can be searched?':
     'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already.',
   'Is blacked-out text really gone?':
@@ -74,7 +74,7 @@ export const ANSWERS: Texts = {
   'What can become a PDF?':
     'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images can become PDFs, one kind of file in a workflow.',
   'How do the PDFs look?':
-    'PDFs look as the files do when they are printed. Long tables run over several pages, animations are gone, and a rare font may become a similar one.',
+    'PDFs look as the files do when they are printed. Long tables run over several pages, animations are gone, and a rare font becomes a similar one, which can move lines and lose signs: choose another one in the file.',
   'How do the Office files look?':
     'They look much like the page, and text, tables and pictures can be edited. Check the tables: formulas don’t come back. Scans need OCR first.',
   'Which images come out?': 'Each is PNG or JPEG, as the step says, and so are the pages that become one.',
@@ -87,8 +87,9 @@ export const ANSWERS: Texts = {
   'How are files merged?':
     'For another order, put a number in front of the names. Your own files stay single, and so do the results where nothing is merged.',
   'Where does the picture go?':
-    'It goes above the text, on every page unless some are named. The picture itself, its place, size and pages are set in the step.',
-  'What happens to form fields?': 'Fields, ticks and comments stay visible, but nobody can change them any more.',
+    'It goes above the text, on every page unless some are named. The picture itself, its place, size, transparency and pages are set in the step; white around it belongs to the picture.',
+  'What happens to form fields?':
+    'Fields, ticks and comments stay visible, but nobody can change them any more. Scanned forms have no fields, and stay as they are.',
   'Where do title and author stand?':
     'That is in the file’s properties, where programs show and search them, and not on the pages.',
   'Does a signature stay valid?':
@@ -103,7 +104,7 @@ export const ANSWERS: Texts = {
 const BESIDE: Texts = {
   send: 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
   paper: 'I can’t print on paper: print the files from the results folder.',
-  sign: 'Signing isn’t possible here, and a picture of a signature would be none.',
+  sign: 'Signing isn’t possible here. “Watermark PDF” can put a picture of your signature on the pages, but that proves nothing.',
   numbering:
     'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.',
   rename: 'No step renames files: results are called like the files that they come from.',

@@ -16,6 +16,8 @@ export interface Knowledge {
   };
   readonly net: NetLearned;
   readonly places: ReadonlyMap<string, number>;
+  /** What tells a wish from mere talk. */
+  readonly wishes: Float32Array;
 }
 
 /** `teach.mjs` writes it, and each build that has new examples. */

@@ -5,15 +5,12 @@ import type { Standing } from './standing';
 /** What `train.py` has written. */
 export interface NetLearned {
   readonly labels: readonly string[];
-  /** Whose values the words of a text can be; the first is for words that are none. */
-  readonly settings: readonly string[];
   readonly pieces: ReadonlyMap<string, number>;
   readonly layers: ReadonlyMap<string, Float32Array>;
 }
 
 interface Header {
   readonly labels: readonly string[];
-  readonly settings: readonly string[];
   readonly pieces: readonly string[];
   readonly layers: readonly { readonly name: string; readonly shape: readonly [rows: number, columns?: number] }[];
 }
@@ -21,7 +18,7 @@ interface Header {
 /** A line that names the layers, then their weights: tables in 8 bits, after what each row is to be multiplied by. */
 export function netFrom(file: Buffer): NetLearned {
   let at = file.indexOf('\n') + 1;
-  const { labels, settings, pieces, layers } = JSON.parse(file.toString('utf8', 0, at)) as Header;
+  const { labels, pieces, layers } = JSON.parse(file.toString('utf8', 0, at)) as Header;
   const take = (length: number): Buffer => file.subarray(at, (at += length));
   const floats = (count: number): Float32Array => new Float32Array(Uint8Array.from(take(4 * count)).buffer);
   const weightsOf = ([rows, columns]: readonly [number, number?]): Float32Array => {
@@ -34,16 +31,18 @@ export function netFrom(file: Buffer): NetLearned {
   };
   return {
     labels,
-    settings,
     pieces: new Map(pieces.map((piece, index) => [piece, index])),
     layers: new Map(layers.map(({ name, shape }) => [name, weightsOf(shape)])),
   };
 }
 
-/** What speaks for each label (0 is undecided), and for each setting that a word belongs to its value. */
 export interface NetReading {
+  /** What speaks for each label; 0 is undecided. */
   readonly labels: ReadonlyMap<string, number>;
-  readonly settings: readonly Float32Array[];
+  /** For each word the share that it has in the evidence for each label, in the same order. */
+  readonly shares: readonly Float32Array[];
+  /** All that is seen in each word, whatever it may be good for. */
+  readonly sights: readonly Float32Array[];
 }
 
 /** Reads a text word by word, forwards and backwards, so that each word is understood by those around it. */
@@ -61,26 +60,22 @@ export class Net {
     const all = own.map((word, index) =>
       this.#normalized('norm', joined(before[index] ?? word, after[index] ?? word, word)),
     );
+    // Each label looks at the words that speak of it, and at signs that may stand anywhere.
+    const looks = all.map((word) => this.#apply('looks', word).map(Math.exp));
+    const seen = all.map((word) => this.#apply('seen', word).map(positive));
+    const signs = all.map((word) => this.#apply('signs', word));
+    const sums = looks.reduce((one, other) => one.map((look, label) => look + (other[label] ?? 0)));
+    const shares = looks.map((word) => word.map((look, label) => look / (sums[label] ?? 1)));
+    const evidence = this.#apply('shows', strongest(signs).map(positive));
+    for (const [index, word] of seen.entries())
+      for (const [label, said] of this.#apply('says', word).entries())
+        evidence[label] = (evidence[label] ?? 0) + (shares[index]?.[label] ?? 0) * said;
+    const first = own.length - words.length;
     return {
-      labels: new Map([...this.#evidenceIn(all)].map((each, label) => [this.#learned.labels[label] ?? '', each])),
-      settings: all.slice(own.length - words.length).map((word) => this.#apply('settings', word)),
+      labels: new Map([...evidence].map((each, label) => [this.#learned.labels[label] ?? '', each])),
+      shares: shares.slice(first),
+      sights: all.map((word, index) => joined(word, seen[index] ?? word, signs[index] ?? word)).slice(first),
     };
-  }
-
-  /** Each label looks at the words that speak of it, and at signs that may stand anywhere. */
-  #evidenceIn(words: readonly Float32Array[]): Float32Array {
-    const looks = words.map((word) => this.#apply('looks', word).map(Math.exp));
-    const said = words.map((word) => this.#apply('says', this.#apply('seen', word).map(positive)));
-    const signs = words.map((word) => this.#apply('signs', word));
-    const strongest = signs.reduce((one, other) => one.map((sign, index) => Math.max(sign, other[index] ?? 0)));
-    return this.#apply('shows', strongest.map(positive)).map((shown, label) => {
-      let [sum, all] = [0, 0];
-      for (const [index, look] of looks.entries()) {
-        sum += (look[label] ?? 0) * (said[index]?.[label] ?? 0);
-        all += look[label] ?? 0;
-      }
-      return shown + sum / all;
-    });
   }
 
   #sumOf(pieces: readonly string[]): Float32Array {
@@ -149,6 +144,10 @@ export class Net {
 }
 
 const positive = (value: number): number => Math.max(0, value);
+
+/** The highest of each kind of values. */
+export const strongest = (all: readonly Float32Array[]): Float32Array =>
+  all.reduce((one, other) => one.map((value, index) => Math.max(value, other[index] ?? 0)));
 
 function joined(...parts: readonly Float32Array[]): Float32Array {
   const all = new Float32Array(parts.reduce((sum, { length }) => sum + length, 0));

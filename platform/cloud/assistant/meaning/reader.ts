@@ -1,3 +1,4 @@
+import type { Part } from '../reading/parts';
 import { wordsIn } from '../reading/words';
 import { rowOf } from '../steps';
 import { chanceBy, evidenceAt } from './chances';
@@ -6,12 +7,14 @@ import { loadKnowledge } from './knowledge';
 import type { Knowledge } from './knowledge';
 import { scoresOf } from './learner';
 import { Net } from './net';
+import { MOST_WORDS, partsIn } from './parts';
 import { Places } from './places';
 import type { Found } from './places';
 import { isDeed, sideOf } from './sides';
 import { NAME, signsIn, slotsOf } from './standing';
 import type { Standing } from './standing';
 import { Vocabulary } from './vocabulary';
+import { chanceToAsk } from './wishes';
 
 /** How likely it is that a text means each label, beside the steps that stand. */
 export type Readings = ReadonlyMap<string, number>;
@@ -21,6 +24,7 @@ interface Reader {
   readonly vocabulary: Vocabulary;
   readonly net: Net;
   readonly places: Places;
+  readonly wishes: Knowledge['wishes'];
 }
 
 let loading: Promise<void> | undefined;
@@ -28,13 +32,14 @@ let loaded: Reader | undefined;
 
 /** Everything that tells a meaning needs this first. */
 export const prepare = (): Promise<void> =>
-  (loading ??= loadKnowledge().then(({ words, labels, net, places }) => {
+  (loading ??= loadKnowledge().then(({ words, labels, net, places, wishes }) => {
     knowWords(words);
     loaded = {
       labels,
       vocabulary: new Vocabulary(labels.vocabulary),
       net: new Net(net),
       places: new Places(places),
+      wishes,
     };
   }));
 
@@ -43,25 +48,32 @@ function ready(): Reader {
   return loaded;
 }
 
-/** Longer texts say nothing new, and take the net too long. */
-const MOST = 200;
-
 /** The linear reader and the net make different mistakes, so both count the same. */
 export function read(text: string, standing: Standing): Readings {
   const { labels, vocabulary, net } = ready();
   const signs = signsIn(standing);
   const scores = scoresOf(vocabulary.vectorOf({ said: text, standing: signs }), labels);
-  const seen = net.read(wordsIn(text).slice(0, MOST), standing).labels;
+  const seen = net.read(wordsIn(text).slice(0, MOST_WORDS), standing).labels;
   return new Map(
     labels.names.flatMap((name, label): [string, number][] => {
       const curve = labels.curves[label];
       if (!curve || (isDeed(name) && sideOf(name)([], signs) === 0)) return [];
       const own = evidenceAt(scores[label] ?? 0, curve);
       // The net has yet to learn what only newer examples say.
-      const other = seen.get(name);
-      return [[name, chanceBy(other === undefined ? own : (own + other) / 2)]];
+      return [[name, chanceBy((own + (seen.get(name) ?? own)) / 2)]];
     }),
   );
+}
+
+/** A part of a text, how likely it asks for something, and its share in what speaks for each label. */
+export interface SpokenPart extends Part {
+  readonly asks: number;
+  readonly shareIn: (label: string) => number;
+}
+
+export function spokenParts(text: string, standing: Standing): SpokenPart[] {
+  const { net, wishes } = ready();
+  return partsIn(text, standing, net).map((part) => ({ ...part, asks: chanceToAsk(part.sight, wishes) }));
 }
 
 /** The values that a text gives to a step, or takes out of it, and how likely it is that these are meant, and no others. */

@@ -4,11 +4,14 @@ import { curveOf } from './chances';
 import { countWords, knowWords } from './everyday';
 import type { Knowledge } from './knowledge';
 import { learn } from './learner';
+import type { Net } from './net';
+import { partsIn } from './parts';
 import { Places } from './places';
 import type { Said } from './places';
 import { sideOf } from './sides';
 import { NAME, signsIn, slotsOf, standingIn } from './standing';
 import { Vocabulary } from './vocabulary';
+import { learnToAsk } from './wishes';
 
 /** What somebody typed who had these steps, and what it came to. */
 export interface Example {
@@ -18,6 +21,8 @@ export interface Example {
   readonly means: readonly string[];
   /** Which words are the values of which settings; "not …" takes them out of a list. */
   readonly says?: Readonly<Record<string, readonly string[]>>;
+  /** Where it is known: for each part of the text 1 if it asks for something, and 0 for mere talk. */
+  readonly asks?: string;
 }
 
 type Lesson = Example & { readonly own: Said };
@@ -33,14 +38,14 @@ const isWanted = ({ means }: Example, id: string): boolean =>
   );
 
 /** Learns from all examples, which takes half a minute. */
-export function teach(examples: readonly Example[]): Omit<Knowledge, 'net'> {
+export function teach(examples: readonly Example[], net: Net): Omit<Knowledge, 'net'> {
   const words = countWords(examples.map(({ said }) => said));
   knowWords(words);
   const lessons = examples.map((example) => ({
     ...example,
     own: { text: example.said, words: wordsIn(example.said), standing: standingIn(example.before) },
   }));
-  return { words, labels: teachLabels(lessons), places: teachPlaces(lessons) };
+  return { words, labels: teachLabels(lessons), places: teachPlaces(lessons), wishes: teachWishes(lessons, net) };
 }
 
 function teachLabels(lessons: readonly Lesson[]): Knowledge['labels'] {
@@ -82,3 +87,12 @@ function teachPlaces(lessons: readonly Lesson[]): ReadonlyMap<string, number> {
   }
   return places.learn();
 }
+
+const teachWishes = (lessons: readonly Lesson[], net: Net): Float32Array =>
+  learnToAsk(
+    lessons.flatMap(({ asks, own: { text, standing } }) => {
+      const parts = asks === undefined ? [] : partsIn(text, standing, net);
+      if (parts.length !== (asks?.length ?? 0)) throw new Error(`“${text}” has ${parts.length} parts.`);
+      return parts.map(({ sight }, index) => [sight, asks?.[index] === '1'] as const);
+    }),
+  );

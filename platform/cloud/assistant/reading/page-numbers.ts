@@ -46,7 +46,7 @@ export const pagesBetween = (first: readonly string[], last: readonly string[]):
   range(Number(first[0]), Number(last.at(-1))).map(String);
 /** "All but the first", "not on page 3" */
 export const isException = (before: string): boolean =>
-  /\b(?:not|never|except|without|apart from|other than|but)(?: \w+){0,3} $/i.test(before);
+  /(?:\b(?:not|never|except|without|apart from|other than|but)|n['’]t)(?: \w+){0,3} $/i.test(before);
 
 /** "1-3, 5" counts from 1, as people do; the other settings count from 0. */
 export const rangesOf = (pages: readonly string[]): string => {

@@ -16,7 +16,8 @@ export const VERDICTS = ['right at once', 'asked or named', 'wrong but harmless'
 export type Verdict = (typeof VERDICTS)[number];
 
 /** Says that something wasn't understood, can't be done or is left to the person. */
-const HONEST = /didn’t understand|can’t|isn’t possible|\bno step\b|tell me|type the|choose|aren’t|isn’t|\?/i;
+const HONEST =
+  /didn’t understand|made nothing of|not sure|not how|can’t|isn’t possible|\bno step\b|tell me|type the|choose|aren’t|isn’t|\?/i;
 
 export async function judge(request: Request): Promise<{ outcome: Outcome; verdict: Verdict }> {
   const rehearsal = new Rehearsal(request);
