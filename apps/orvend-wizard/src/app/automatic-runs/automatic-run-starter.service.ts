@@ -2,14 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
-import {
-  AnalyticsEventName,
-  endlessWatchReason,
-  getBlockByMethod,
-  getFileName,
-  normalizeExecutionMode,
-} from '@orvend/core-utils';
+import type { RunAttemptReasonId } from '@orvend/core-utils';
+import { AnalyticsEventName, endlessWatchReason, getBlockByMethod, getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
@@ -22,7 +16,6 @@ import {
   isKnownStep,
   stepFilesOf,
   validateWorkflow,
-  workflowHasCloudOnlySteps,
 } from '@orvend/workflow-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import type { AttemptEntry } from './attempt-entry';
@@ -92,9 +85,9 @@ export class AutomaticRunStarter {
     const blockerLine = problem || (hasChanged && dataHasChanged(dataFileName));
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
-    if (this.needsForbiddenCloud(steps)) {
+    if (this.gate.isWithoutCloud(workflow)) {
       this.notifications.notify('warning', needsCloud(workflowName));
-      return TOLD;
+      return { started: false, reason: 'switched-off' };
     }
     const sourceFiles = this.history.filesLeftIn(row.id);
     if (sourceFiles.length === 0) return TOLD;
@@ -173,11 +166,6 @@ export class AutomaticRunStarter {
       ? `${blocker.title}: ${blocker.explanation}`
       : // What the checklist leaves to the builder would otherwise start and fail.
         firstBlockerLine(steps, validateWorkflow(steps));
-  }
-
-  private needsForbiddenCloud(steps: readonly WorkflowStep[]): boolean {
-    const mode = normalizeExecutionMode(this.settings.settings().executionMode);
-    return mode === 'local' && workflowHasCloudOnlySteps(steps.map(({ block }) => block.method));
   }
 }
 

@@ -57,6 +57,7 @@ export class RunAttemptService {
       this.watching();
       this.gate.cause();
       this.gate.allPaused();
+      this.gate.isLocalOnly();
       untracked(() => void this.settleAll());
     });
   }
@@ -246,6 +247,6 @@ export class RunAttemptService {
   private isSwitchedOff({ workflowId }: AttemptEntry): boolean {
     if (this.gate.allPaused()) return true;
     const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-    return workflow !== undefined && !workflow.watchEnabled;
+    return workflow !== undefined && (!workflow.watchEnabled || this.gate.isWithoutCloud(workflow));
   }
 }
