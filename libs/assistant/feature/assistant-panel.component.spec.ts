@@ -104,15 +104,6 @@ describe('AssistantPanelComponent', () => {
     ]);
   });
 
-  it('keeps what was typed while it is closed', async () => {
-    await type('Merge all invoices');
-    fixture.destroy();
-    fixture = TestBed.createComponent(AssistantPanelComponent);
-    panel = fixture.nativeElement as HTMLElement;
-    await settle();
-    expect(box().value).toBe('Merge all invoices');
-  });
-
   it('starts with a suggestion', async () => {
     await press('OCR scanned documents and remove personal information');
     expect(agent.send).toHaveBeenCalledExactlyOnceWith('OCR scanned documents and remove personal information');

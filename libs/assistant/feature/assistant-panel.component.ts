@@ -10,6 +10,7 @@ import {
   input,
   linkedSignal,
   output,
+  signal,
   untracked,
   viewChild,
 } from '@angular/core';
@@ -36,7 +37,6 @@ import {
 } from '@orvend/shared-utils';
 import { AssistantLabelComponent } from './assistant-label.component';
 import { ChatMessageComponent } from './chat-message.component';
-import { ComposerDraft } from './composer-draft.service';
 import { ComposerComponent } from './composer.component';
 import { EmptyChatComponent } from './empty-chat.component';
 import { FixCardComponent } from './fix-card.component';
@@ -94,7 +94,7 @@ export class AssistantPanelComponent {
   private readonly transcript = viewChild.required<ElementRef<HTMLElement>>('transcript');
   private readonly composer = viewChild.required(ComposerComponent);
 
-  protected readonly draft = inject(ComposerDraft).text;
+  protected readonly draft = signal('');
   protected readonly messages = computed(() => this.store.activeConversation()?.messages ?? []);
   protected readonly waitingTexts = inject(AssistantHandOffService).waitingHere;
   /** How many of the earliest messages are still to be drawn. */

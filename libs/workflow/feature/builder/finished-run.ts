@@ -46,9 +46,11 @@ export class FinishedRun {
     const waiting = this.waiting();
     const hasCrashed = this.recorded.last()?.unfinishedFiles?.cutOffBy === 'crash';
     const fileResults = this.fileResults();
-    // The connection may also be lost long after a run that failed for something else.
-    const isCutOff =
-      this.connectivity.isOffline() && fileResults.some(({ failure }) => failure?.reasonId === 'no-connection');
+    // The connection may also be lost long after a run that left documents out for something else.
+    const leftOtherwise = fileResults.filter(
+      ({ skip, failure }) => skip ?? (failure && failure.reasonId !== 'no-connection'),
+    ).length;
+    const isCutOff = this.connectivity.isOffline() && summary.succeededFiles + leftOtherwise < summary.totalFiles;
     return {
       summary,
       sourceFolder,
