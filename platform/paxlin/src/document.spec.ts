@@ -294,6 +294,23 @@ describe('flattening', () => {
     expect(text(saved)).not.toContain('hidden stamp');
   });
 
+  it.each(['', '/Encoding/StandardEncoding', '/Encoding/WinAnsiEncoding'])(
+    'shows every letter of a field whose font has %j',
+    (encoding) => {
+      const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>`;
+      const document = new Document(
+        pdf({
+          1: `<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv ${font}>>>>>>>>`,
+          2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+          3: blank.replace('>>', '/Annots[4 0 R]>>'),
+          4: '<</Subtype/Widget/FT/Tx/T(a)/V(Gr\\374\\337e \\205 it\\220s 5 \\240)/Rect[0 0 300 30]/DA(/Helv 12 Tf 0 g)>>',
+        }),
+      );
+      document.flattenPageAnnotations([1]);
+      expect(text(document.save())).toContain('Grüße – it’s 5 €');
+    },
+  );
+
   it('hides what lies on a hidden layer, and keeps recordings', () => {
     const document = new Document(
       pdf({

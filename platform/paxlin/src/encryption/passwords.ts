@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash } from 'node:crypto';
+import { SIGNS_FROM_80 } from '../objects/types';
 import { rc4 } from './rc4';
 
 /** What a protected document stores to recognise its passwords. */
@@ -30,11 +31,10 @@ export function passwordBytes(password: string): Buffer {
   return Buffer.from(password.normalize('NFKC'), 'utf8');
 }
 
-/** The password in the encoding of older protections: Latin-1, with other characters from 0x80 on. */
+/** The password in the encoding of older protections, which is that of texts. */
 function oldBytes(password: string): Buffer {
-  const signs = '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž\u009F€';
   const codes = Array.from(password, (sign) =>
-    signs.includes(sign) ? 0x80 + signs.indexOf(sign) : (sign.codePointAt(0) ?? 0),
+    SIGNS_FROM_80.includes(sign) ? 0x80 + SIGNS_FROM_80.indexOf(sign) : (sign.codePointAt(0) ?? 0),
   );
   return Buffer.from(codes);
 }

@@ -2,6 +2,7 @@ import { Importer } from '../merge/importer';
 import { PdfFile } from '../objects/pdf-file';
 import { StoredObjects } from '../objects/stored-objects';
 import { Dict, Name, PdfString, Ref, Stream, dictOf, isName } from '../objects/types';
+import type { PdfValue } from '../objects/types';
 import { writePdf } from '../objects/writer';
 import { readPages } from '../pages/page-tree';
 import { runningPdfium } from '../pdfium';
@@ -22,6 +23,8 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
   });
   const form = file.dict(file.catalog.get('AcroForm'));
   const page = dictOf({ Type: Name.of('Page'), MediaBox: [0, 0, 612, 792], Annots: boxes, Resources: dictOf({}) });
+  const resources = importer.copy(form?.get('DR') ?? dictOf({}));
+  nameEncodings(small, resources);
   const root = small.add(dictOf({ Type: Name.of('Pages'), Count: 1, Kids: [small.add(page)] }));
   page.set('Parent', root);
   small.trailer.set(
@@ -32,7 +35,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
         Pages: root,
         AcroForm: dictOf({
           Fields: boxes.filter((box) => isName(small.dict(box)?.get('Subtype'), 'Widget')),
-          DR: importer.copy(form?.get('DR') ?? dictOf({})),
+          DR: resources,
           DA: importer.copy(form?.get('DA') ?? PdfString.ofText('/Helv 0 Tf 0 g')),
         }),
       }),
@@ -47,6 +50,18 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
     const copy = picture && back.copy(picture);
     return copy instanceof Ref ? copy : undefined;
   });
+}
+
+/** Lets the usual fonts show all Western letters: where a form names no encoding for them, “ü” and “€” would be lost. */
+function nameEncodings(file: PdfFile, resources: PdfValue): void {
+  for (const ref of file.dict(file.dict(resources)?.get('Font'))?.values() ?? []) {
+    const font = file.dict(ref);
+    const name = file.get(font?.get('BaseFont'));
+    const isUsual = name instanceof Name && /^(Helvetica|Times|Courier|Arial)/.test(name.text);
+    if (!font || !isUsual || font.has('FontDescriptor') || file.get(font.get('Encoding')) instanceof Dict) continue;
+    font.set('Encoding', Name.of('WinAnsiEncoding'));
+    if (ref instanceof Ref) file.touch(ref);
+  }
 }
 
 /** An annotation's appearance in its current state. */

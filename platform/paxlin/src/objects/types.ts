@@ -25,6 +25,9 @@ export class Name {
 export const isName = (value: PdfValue | undefined, text: string): boolean =>
   value instanceof Name && value.text === text;
 
+/** The characters of a text from 0x80 to 0xA0; below and above, they are those of Latin-1. */
+export const SIGNS_FROM_80 = '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž\u009F€';
+
 export class PdfString {
   constructor(readonly bytes: Buffer) {}
 
@@ -38,7 +41,7 @@ export class PdfString {
     return PdfString.ofText(this.text + suffix);
   }
 
-  /** The text of a text string; PDFDocEncoding is read as Latin-1, from which it differs in a few rare signs. */
+  /** The text of a text string; from 0x18 to 0x1F, it would have accents that stand alone, which hardly occur. */
   get text(): string {
     const { bytes } = this;
     if (bytes[0] === 0xfe && bytes[1] === 0xff) {
@@ -48,7 +51,7 @@ export class PdfString {
     }
     if (bytes[0] === 0xff && bytes[1] === 0xfe) return bytes.toString('utf16le', 2);
     if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) return bytes.toString('utf8', 3);
-    return bytes.toString('latin1');
+    return bytes.toString('latin1').replace(/[\x80-\xa0]/g, (sign) => SIGNS_FROM_80.charAt(sign.charCodeAt(0) - 0x80));
   }
 }
 
