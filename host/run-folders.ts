@@ -1,5 +1,6 @@
 import { mkdir, mkdtemp, readdir, rm, unlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { unwrittenWork } from './file-failures';
 import type { Looks } from './folder-looks';
 import { inSlices } from './in-slices';
 import { logger } from './logger';
@@ -29,7 +30,10 @@ export class RunFolders {
 
   async create(): Promise<string> {
     await this.#leftBehind;
-    const folder = await mkdtemp(join(await this.guard.openTempRoot(), 'run-'));
+    const making = this.guard.openTempRoot().then((root) => mkdtemp(join(root, 'run-')));
+    const folder = await making.catch((error: unknown) => {
+      throw unwrittenWork('There is no folder for temporary files', error);
+    });
     // Not awaited, since a run makes a folder for each document and step and should not wait for notes.
     void this.#note(folder);
     return folder;

@@ -6,6 +6,7 @@ import { fanOut } from './data-documents';
 import { StepFailureError } from './failures';
 import { FileTracker } from './file-tracker';
 import type { Run, RunStep } from './run';
+import { attempt } from './step-attempt';
 import { runBatchSteps } from './step-batches';
 
 /** One of the ways through a workflow. */
@@ -23,6 +24,26 @@ export function startFiles({ request, stop, emit }: Run): FileTracker[] {
     emit({ type: RunEventType.FILE_STARTED, fileIndex: index, fileName: file.fileName });
     return file;
   });
+}
+
+/** No document gets any further than to the first step. */
+export class BlockedPath implements RunPath {
+  private files: readonly FileTracker[] = [];
+
+  constructor(
+    private readonly run: Run,
+    private readonly step: RunStep,
+    private readonly failure: Error,
+  ) {}
+
+  async follow(): Promise<void> {
+    this.files = startFiles(this.run);
+    for (const file of this.files) await attempt(this.run, this.step, file, () => Promise.reject(this.failure));
+  }
+
+  complete(wasStopped: boolean): RunTallies {
+    return completeFiles(this.run, this.files, wasStopped);
+  }
 }
 
 /** Every document for itself. */

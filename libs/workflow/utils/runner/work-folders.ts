@@ -15,11 +15,17 @@ export class WorkFolders {
   private constructor(
     private readonly host: FolderCapabilities,
     private readonly root: string,
+    /** Why there is no folder to work in: no document can be made then. */
+    readonly failure?: Error,
   ) {}
 
   /** A host without temporary folders has the run work beside its results. */
   static async open(host: FolderCapabilities, destDir: string): Promise<WorkFolders> {
-    return new WorkFolders(host, (await host.createTempDir?.()) ?? joinPath(destDir, '~tmp'));
+    try {
+      return new WorkFolders(host, (await host.createTempDir?.()) ?? joinPath(destDir, '~tmp'));
+    } catch (error) {
+      return new WorkFolders(host, '', error instanceof Error ? error : new Error(String(error)));
+    }
   }
 
   /** Not made yet: whoever writes the first file makes it. */
@@ -48,7 +54,7 @@ export class WorkFolders {
   async removeAll(): Promise<void> {
     await this.nextStaging?.catch(() => undefined);
     for (const folder of this.staging) this.remove(folder);
-    this.remove(this.root);
+    if (!this.failure) this.remove(this.root);
     await Promise.all(this.removals);
   }
 

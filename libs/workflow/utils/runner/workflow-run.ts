@@ -10,7 +10,7 @@ import { StepFailureError } from './failures';
 import { MergePath } from './merge-path';
 import type { Run, RunStep } from './run';
 import type { RunPath } from './run-path';
-import { SeparatePath } from './run-path';
+import { BlockedPath, SeparatePath } from './run-path';
 
 /** Fails before the run begins if a step needs the cloud, since the run could only stop half-way. */
 export function assertRunsLocally(steps: readonly WorkflowStep[], engine: RunnerTransport['localExec']): void {
@@ -63,6 +63,8 @@ async function choosePath(run: Run): Promise<RunPath> {
   const data = dataStep && (await importData(run, { ...dataStep.step, index: dataStep.index, isFinal: false }));
   run.emit({ type: RunEventType.RUN_STARTED, fileCount: sourceFiles.length, stepCount: steps.length });
 
+  const [first] = plan;
+  if (first && run.work.failure) return new BlockedPath(run, first, run.work.failure);
   const merge = plan.find((step) => methodOf(step) === 'merge');
   return merge ? new MergePath(run, plan, merge, data) : new SeparatePath(run, plan, data);
 }

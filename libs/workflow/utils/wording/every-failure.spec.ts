@@ -85,7 +85,12 @@ const CAUSES: Readonly<Record<RunReasonId, Readonly<Record<string, Cause>>>> = {
   'password-needed': { 'a locked PDF without a password': pdfWith('password-needed', '') },
   'owner-password-needed': { 'a locked PDF with the password to open': pdfWith('owner-password-needed', 'open') },
   'result-too-large': { 'a result of a gigabyte': rejected('result-too-large') },
-  'no-room-to-work': { 'a full disk for temporary files': rejected('no-room-to-work') },
+  'no-room-to-work': {
+    'a full disk for temporary files': rejected('no-room-to-work'),
+    'a disk that was full before the run': {
+      when: () => (fixture.host.makeFolder = () => Promise.reject(failure('no-room-to-work'))),
+    },
+  },
   'result-not-saved': { 'a drive that breaks': unsaved('not-written') },
   'step-refused': {
     'a document that the service refuses': answered(422, 'The document has no text.'),

@@ -109,7 +109,7 @@ export class RunHost {
     },
   };
 
-  readonly makeFolder = async (): Promise<string> => {
+  makeFolder = async (): Promise<string> => {
     await mkdir(this.tempRoot, { recursive: true });
     return mkdtemp(join(this.tempRoot, 'run-'));
   };
@@ -131,7 +131,7 @@ export class RunHost {
       return { requestId: request.requestId, outputs, durationMs: 1 };
     },
     cancel: () => Promise.resolve(),
-    createStagingDir: this.makeFolder,
+    createStagingDir: () => this.makeFolder(),
     cleanupStagingDir: this.removeFolder,
     moveFile: this.files.move,
   };
@@ -141,7 +141,7 @@ export class RunHost {
     this.apiCall,
     this.files.read,
     this.files.write,
-    this.makeFolder,
+    () => this.makeFolder(),
     this.removeFolder,
     (path: string) => this.files.remove(path),
     this.files.sizeOf,
