@@ -1,8 +1,8 @@
-import type { DocumentTree } from '../reading/document-tree';
+import type { DocumentTree, PageTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
-import { paragraphsOf } from '../reading/paragraphs';
+import { blocksOf } from '../reading/page-tree';
 import { PAGE } from '../reading/running-lines';
-import type { RunningLine, RunningLines } from '../reading/running-lines';
+import type { RunningLine } from '../reading/running-lines';
 import { joinedParts, textOf, withoutGaps } from './joined-parts';
 import type { Part, PartMaker } from './parts';
 
@@ -32,8 +32,9 @@ export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({
 });
 
 export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPages[] {
-  const sheets: (SheetPages & { last: readonly Part[]; running: RunningLines[] })[] = [];
-  pages.forEach(({ parts, running, isContinued, content }, index) => {
+  const sheets: (SheetPages & { last: readonly Part[]; pages: PageTree[] })[] = [];
+  pages.forEach((tree, index) => {
+    const { parts, isContinued, content } = tree;
     const all = parts.flat().flatMap(({ blocks }) => withoutGaps(maker.of(blocks)));
     const own = all.filter(
       (part) => !([all[0], all.at(-1)].includes(part) && isPageNumber(part, index + 1, content.upright.height)),
@@ -42,25 +43,30 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
     const joined = sheet && (isContinued ? [...sheet.parts, ...own] : joinedParts(sheet.parts, sheet.last, own));
     if (!joined) {
       const [page, paper] = [index + 1, content.upright];
-      sheets.push({ firstPage: page, lastPage: page, parts: own, last: own, running: [running], paper });
-    } else Object.assign(sheet, { parts: withoutGaps(joined), last: own, lastPage: index + 1 }).running.push(running);
+      sheets.push({ firstPage: page, lastPage: page, parts: own, last: own, pages: [tree], paper });
+    } else Object.assign(sheet, { parts: withoutGaps(joined), last: own, lastPage: index + 1 }).pages.push(tree);
   });
   const texts = pages.flatMap(({ running: { head, foot } }) => [...head, ...foot].map(countedText));
   // What stands beside the number on a single page is said nowhere else.
   const isShown = (line: RunningLine): boolean =>
     !isCounted(line) || texts.indexOf(countedText(line)) === texts.lastIndexOf(countedText(line));
-  return sheets.flatMap(({ running, firstPage, lastPage, paper, parts: own }) => {
+  return sheets.flatMap(({ pages: trees, firstPage, lastPage, paper, parts: own }) => {
     // Nothing comes between the rows of a table that goes on: what its pages repeat is said once, above or below it.
     const said = new Set(own.map(textOf));
-    const [head = [], foot = []] = (['head', 'foot'] as const).map((side) =>
-      maker
-        .of(
-          withoutCopies(running.flatMap((page) => page[side]))
-            .filter(isShown)
-            .flatMap(({ words }) => paragraphsOf(words)),
-        )
-        .filter((part) => !said.has(textOf(part))),
-    );
+    const [head = [], foot = []] = (['head', 'foot'] as const).map((side) => {
+      const lines = withoutCopies(trees.flatMap(({ running }) => running[side])).filter(isShown);
+      return trees
+        .flatMap(({ running, content }) => {
+          const own = running[side].filter((line) => lines.includes(line));
+          return maker.of(
+            blocksOf(
+              own.flatMap(({ words }) => words),
+              content,
+            ),
+          );
+        })
+        .filter((part) => !said.has(textOf(part)));
+    });
     const parts = [...head, ...own, ...foot].map((part) => (part.columns.length > 0 ? maker.whole(part) : part));
     return parts.length > 0 ? [{ firstPage, lastPage, parts, paper }] : [];
   });

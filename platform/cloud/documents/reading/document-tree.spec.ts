@@ -105,6 +105,14 @@ it('parts the cells of a drawn table where only texts show its columns, or amoun
   ]);
 });
 
+it('parts the rows between two drawn lines that only part groups of them', async () => {
+  const group = ['Name', 'Street', 'Town', 'Phone', 'Mail'].map((name) => [name, `${name} of the owner`]);
+  const texts = [100, 180].flatMap((y) => textRows([60, 200], y + 12, group, 15));
+  const { blocks } = await read({ texts, lines: grid([50, 190, 500], 100, 2, 80) });
+  const rows = blocks.flatMap((block) => (block.kind === 'table' ? block.rows : []));
+  expect(rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)))).toEqual([...group, ...group]);
+});
+
 it('takes the side of a box for no underline, however close to its letters it is', async () => {
   const { content } = await read({
     texts: [

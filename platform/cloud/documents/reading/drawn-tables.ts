@@ -31,8 +31,9 @@ function cellsIn(grid: Grid, things: Things): Cells {
   const places = filled(found, { xs, ys }, things).flatMap((place) => parted(place, grid));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
-  const rowAt = (at: number): Filled[] => cells.filter(({ row }) => row === at);
-  const added = ys.flatMap((_, at) => edgesIn(rowAt(at), xs));
+  const rows = ys.map((_, at) => cells.filter(({ row }) => row === at));
+  const areGroups = rows.some(isGroup);
+  const added = rows.flatMap((row) => edgesIn(row, xs, areGroups));
   const edges = [...ys, ...added].sort(byPlace);
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
@@ -109,15 +110,23 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
   return starts.map((at, index) => [at, (starts[index + 1] ?? first + count) - at] as const);
 }
 
-/** Where rows end between two drawn lines, since no cell has two amounts, the same line twice, or two grounds. */
-function edgesIn(cells: readonly Filled[], xs: readonly Side[]): Side[] {
-  const texts = cells.map(({ words }) => words).filter((words) => words.length > 0);
+const textsOf = (cells: readonly Filled[]): Word[][] =>
+  cells.map(({ words }) => [...words]).filter((words) => words.length > 0);
+
+/** Whether many rows keep step between two drawn lines, which only part groups of them then. */
+const isGroup = (cells: readonly Filled[]): boolean =>
+  rowsOf(textsOf(cells)).filter((row) => row.filter(({ length }) => length > 0).length > 1).length >=
+  TABLES.leastPlaces;
+
+/** Where rows end between two drawn lines, since these part groups, or no cell has two amounts, the same line twice, or two grounds. */
+function edgesIn(cells: readonly Filled[], xs: readonly Side[], areGroups: boolean): Side[] {
+  const texts = textsOf(cells);
   const hasSeveral = texts.map(linesOf).some((lines) => {
     const [grounds, different] = [new Set(lines.map(groundOf)), new Set(lines.map(({ words }) => joinWords(words)))];
     return lines.filter(isAmount).length > 1 || grounds.size > 1 || different.size < lines.length;
   });
   if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
-  if (!hasSeveral) return cells.flatMap((cell) => groupEdge(cell, xs)).slice(0, 1);
+  if (!hasSeveral && !areGroups) return cells.flatMap((cell) => groupEdge(cell, xs)).slice(0, 1);
   const rows = rowsOf(texts).map((row) => around(row.flat()));
   return rows.slice(1).map(({ y0 }, index) => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
 }

@@ -169,6 +169,24 @@ it('keeps a table whole whose centred texts line up nowhere', () => {
   expect(textsOf(linesOf(words))).toEqual([rows]);
 });
 
+it('parts rows that keep step, also where white stands around some of them', () => {
+  const groups = [
+    [
+      ['Phone', '0117 496 0123'],
+      ['Mail', 'office@harbour.example'],
+      ['Web', 'www.harbour.example'],
+    ],
+    [['Tax number', '237/205/04418']],
+    [
+      ['Bank', 'Harbour Bank'],
+      ['Account', '0910 2231 47'],
+    ],
+  ];
+  const words = groups.map((rows, group) => rowsAt(100 + group * 50, [50, 150], rows));
+  const columns = [50, 150].map((x) => words.flat().filter(({ x0 }) => x0 === x));
+  expect(rowsOf(columns).map((row) => row.map(joinWords))).toEqual(groups.flat());
+});
+
 it('gives the name of a group a row of its own, also where the first of them stands closer to it', () => {
   const groups = [['Ambrel', 'Pell'], ['Yarl'], ['Gorn', 'Le Pol', 'Mirvel'], ['Norbit']];
   const rows = groups.flatMap((names, group) => [

@@ -223,6 +223,14 @@ export class PageReader {
   }
 }
 
+/** What these words of a page are by themselves. */
+export const blocksOf = (words: readonly Word[], { upright }: Pick<PageContent, 'upright'>): Block[] => {
+  const nothing = { across: [], down: [], pictures: [], drawings: [], grounds: [], turned: [], written: [] };
+  return new PageReader({ ...nothing, upright, words: [...words] })
+    .parts()
+    .flatMap((parts) => parts.flatMap(({ blocks }) => blocks));
+};
+
 type Placed = Pick<Cell, 'blocks' | 'strokes' | 'ground'> & Pick<Area, 'x0' | 'x1'>;
 
 /** Things beside each other as a table of one row; what is framed has white around it. */

@@ -156,7 +156,7 @@ function divided(
   lines.forEach((_, end) => {
     let found = { cost: Infinity, from: end };
     const [first, last]: [Cells, Cells] = [[], []];
-    let bound = 0;
+    let [bound, whole] = [0, 0];
     for (let from = end; from >= 0 && end - from < ROWS.mostLines; from -= 1) {
       lines[from]?.forEach((text, column) => {
         if (!text) return;
@@ -165,12 +165,15 @@ function divided(
         first[column] = text;
         last[column] ??= text;
       });
+      const count = first.filter((text) => text).length;
+      whole = whole === end - from && count > 1 && lines[from]?.filter((text) => text).length === count ? whole + 1 : 0;
       const empty = 1 - first.filter((text) => text).length / (lines[from]?.length ?? 1);
       const cost =
         (best[from]?.cost ?? 0) +
         ROWS.empty * empty +
         ROWS.aside * asideOf(first, last) -
         bound +
+        (whole > 1 ? ROWS.step * (whole - 1) : 0) +
         (isBeside[from] ? ROWS.beside : 0);
       const isStart = sign !== 'rules' || from === 0 || isRuled[from];
       if (cost < found.cost && isStart) found = { cost, from };

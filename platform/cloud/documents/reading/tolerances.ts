@@ -169,6 +169,8 @@ export const ROWS = {
   /** For each drawn line, where these show the rows. */
   ruled: 1.5,
   mostLines: 40,
+  /** For each line more if all cells of a row have as many. */
+  step: 2,
 } as const;
 
 /** What the lines of a table say for and against the side of a column; two lines need more than four. */
