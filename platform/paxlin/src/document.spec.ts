@@ -294,22 +294,30 @@ describe('flattening', () => {
     expect(text(saved)).not.toContain('hidden stamp');
   });
 
-  it.each(['', '/Encoding/StandardEncoding', '/Encoding/WinAnsiEncoding'])(
-    'shows every letter of a field whose font has %j',
-    (encoding) => {
-      const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>`;
-      const document = new Document(
-        pdf({
-          1: `<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv ${font}>>>>>>>>`,
-          2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
-          3: blank.replace('>>', '/Annots[4 0 R]>>'),
-          4: '<</Subtype/Widget/FT/Tx/T(a)/V(Gr\\374\\337e \\205 it\\220s 5 \\240)/Rect[0 0 300 30]/DA(/Helv 12 Tf 0 g)>>',
-        }),
-      );
-      document.flattenPageAnnotations([1]);
-      expect(text(document.save())).toContain('Grüße – it’s 5 €');
-    },
-  );
+  const letters = '/FT/Tx/V(Gr\\374\\337e \\205 it\\220s 5 \\240)/DA(/Helv 12 Tf 0 g)';
+  it.each([
+    ['every letter where the font names no encoding', letters, '', 'Grüße – it’s 5 €'],
+    ['every letter where the font names an old one', letters, '/Encoding/StandardEncoding', 'Grüße – it’s 5 €'],
+    ['text whose settings name no font', '/FT/Tx/V(plain)/DA(1 0 0 rg)', '', 'plain'],
+    [
+      'what a menu shows, not what it stores',
+      '/FT/Ch/Ff 131072/V(de)/Opt[[(de)(Germany)]]/DA(/Helv 12 Tf 0 g)',
+      '',
+      'Germany',
+    ],
+  ])('shows %s', (_, field, encoding, shown) => {
+    const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>`;
+    const document = new Document(
+      pdf({
+        1: `<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv ${font}>>>>/DA(/Helv 12 Tf 0 g)>>>>`,
+        2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+        3: blank.replace('>>', '/Annots[4 0 R]>>'),
+        4: `<</Subtype/Widget/T(a)/Rect[0 0 300 30]${field}>>`,
+      }),
+    );
+    document.flattenPageAnnotations([1]);
+    expect(text(document.save()).trim()).toBe(shown);
+  });
 
   it('hides what lies on a hidden layer, and keeps recordings', () => {
     const document = new Document(

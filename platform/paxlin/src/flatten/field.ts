@@ -23,6 +23,12 @@ export function completeWidget(file: PdfFile, widget: Dict): Dict {
   const complete = new Dict(widget);
   file.inheritFromParents(complete, INHERITED);
   complete.delete('Parent');
+  // Without a font in them, the form's own settings apply.
+  if (!/\sTf\b/.test(file.text(complete.get('DA')) ?? '')) complete.delete('DA');
+  // What is shown of a menu's choice may differ from what is stored.
+  if (isName(complete.get('FT'), 'Ch') && hasFlag(file, complete, COMBO)) {
+    return complete.set('V', PdfString.ofText(shownText(file, complete)));
+  }
   const chosen = chosenOptions(file, complete);
   if (chosen.length > 0 && !complete.has('I')) complete.set('I', chosen);
   return complete;
