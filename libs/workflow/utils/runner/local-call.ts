@@ -85,12 +85,14 @@ export function handleLocalStepFailure(
   values: ParameterValues,
   error: unknown,
 ): { readonly reason: RunReasonId | undefined } {
-  const { action, message } = classifyLocalFailure(error, run.mode, !hasNoCloudFallback(step, values));
+  const cause = classifyStepReason(error);
+  // What the cloud would make needs the same room.
+  const mode = cause === 'no-room-to-work' ? 'local' : run.mode;
+  const { action, message } = classifyLocalFailure(error, mode, !hasNoCloudFallback(step, values));
   if (action === 'cancel' || run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE);
   if (action === 'fail') {
     const sentence = localSentenceOf(error);
-    const reason = sentence ? undefined : classifyStepReason(error);
-    throw new StepFailureError(classifyStepFailure(error), message, reason, sentence);
+    throw new StepFailureError(classifyStepFailure(error), message, sentence ? undefined : cause, sentence);
   }
 
   const localErrorCode = describeLocalError(error).code;

@@ -426,6 +426,12 @@ describe('on this computer', () => {
     expect(failures).toEqual(['cloud_api password-protected', 'cloud_api password-protected']);
   });
 
+  it('sends nothing to the cloud whose result would find no room here either', async () => {
+    fixture.host.engine = failWith({ code: 'LOCAL_OP_FAILED', message: 'Full', fileError: 'no-room-to-work' });
+    expect((await fixture.run([rotate], ['a.pdf'])).failures).toEqual(['local_engine no-room-to-work']);
+    expect(fixture.host.cloudSteps).toEqual([]);
+  });
+
   it('lets open documents through that lie among the protected ones', async () => {
     const { host } = fixture;
     host.engine = ({ op, inputPaths }, history) =>
