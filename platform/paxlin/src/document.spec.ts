@@ -232,7 +232,7 @@ describe('merging', () => {
     const layered = (word: string, state: string): Document =>
       new Document(
         pdf({
-          1: `<</Type/Catalog/Pages 2 0 R/AF[7 0 R]/OCProperties<</OCGs[5 0 R 6 0 R]/D<<${state}>>>>>>`,
+          1: `<</Type/Catalog/Pages 2 0 R/Collection<</View/D>>/AF[7 0 R]/OCProperties<</OCGs[5 0 R 6 0 R]/D<<${state}>>>>>>`,
           2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
           3: blank.replace(
             '>>',
@@ -256,6 +256,8 @@ describe('merging', () => {
       const saved = target.save();
       expect(text(saved).match(/\w+-\w+/g)).toEqual(['shown-one', 'shown-two']);
       expect(unpacked(saved)).toMatch(/one\.xml[^]*two\.xml/);
+      // A portfolio opens with its files, whatever pages it has.
+      expect(unpacked(saved)).not.toContain('/Collection');
     }
   });
 

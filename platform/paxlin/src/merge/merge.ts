@@ -93,6 +93,8 @@ function mergeFiles(importer: Importer): void {
 /** Joins both documents' attachments and scripts. Named destinations are left out, since copied links use none. */
 function mergeNames(importer: Importer): void {
   const { source, target } = importer;
+  // Viewers show the attachments of a portfolio in place of its pages, and so of all that were added.
+  if (target.catalog.delete('Collection')) target.touchCatalog();
   const theirs = source.dict(source.catalog.get('Names'));
   const ours = new Dict(target.dict(target.catalog.get('Names')) ?? []);
   let isChanged = false;
