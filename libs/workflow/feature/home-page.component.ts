@@ -69,8 +69,8 @@ export class HomePageComponent {
   }
 
   /** The button that had the focus goes with its row; the keyboard would start again at the top of the window. */
-  protected async onDelete(entry: SavedWorkflowEntry): Promise<void> {
-    if (!(await this.list.remove(entry))) return;
+  protected onDeleted(entry: SavedWorkflowEntry): void {
+    this.list.remove(entry);
     afterNextRender(() => this.wayOn()?.nativeElement.focus(), { injector: this.injector });
   }
 }

@@ -1,6 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
+import { AssistantHistoryService } from '@orvend/assistant-data-access';
+import { ConfirmService } from '@orvend/shared-ui';
 import { WORKFLOW_EXPORT_HANDLER } from '@orvend/shared-utils';
+import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowDeletion } from './workflow-deletion';
 
@@ -9,6 +12,9 @@ import { WorkflowDeletion } from './workflow-deletion';
 export class WorkflowMenu {
   private readonly workflow = inject(OpenWorkflow);
   private readonly deletion = inject(WorkflowDeletion);
+  private readonly notice = inject(LiveRunNotice);
+  private readonly chats = inject(AssistantHistoryService);
+  private readonly questions = inject(ConfirmService);
   private readonly router = inject(Router);
   private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
 
@@ -20,7 +26,25 @@ export class WorkflowMenu {
   }
 
   async delete(): Promise<void> {
-    const isDeleted = await this.deletion.ask({ id: this.workflow.id(), name: this.workflow.name() });
-    if (isDeleted) await this.router.navigate(['/workflows']);
+    const workflowId = this.workflow.id();
+    if (this.notice.isInTheWay(workflowId)) return;
+    const name = this.workflow.name();
+    const chats = goingChats(await this.chats.conversationCountFor(workflowId));
+    const isAgreed = await this.questions.confirm({
+      title: 'Delete workflow?',
+      message: `"${name}" will be permanently deleted.${chats} This cannot be undone.`,
+      confirmLabel: 'Delete',
+      destructive: true,
+    });
+    if (!isAgreed) return;
+    this.deletion.delete(workflowId);
+    // The workflow is still open if it wasn't deleted because a run has begun in the meantime.
+    if (this.workflow.id() !== workflowId) await this.router.navigate(['/workflows']);
   }
+}
+
+/** The workflow's chats are deleted with it, since they can't be reached without it. */
+function goingChats(count: number): string {
+  if (count === 0) return '';
+  return ` Its ${count === 1 ? 'Assistant chat' : `${count} Assistant chats`} will go too.`;
 }

@@ -4,11 +4,10 @@ import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore } from '@orvend/settings-data-access';
-import { ConfirmService } from '@orvend/shared-ui';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowRunStatusService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { BuilderDesk, documentOf, entryOf, settle } from '../builder/testing/builder-desk';
 import { WorkflowListService } from './workflow-list.service';
 
@@ -166,10 +165,10 @@ describe('WorkflowListService', () => {
 
   it('deletes a workflow with its watch and its chats, unless a run began meanwhile', async () => {
     await has(ready('a'), ready('b'));
-    const confirm = vi.spyOn(TestBed.inject(ConfirmService), 'confirm').mockResolvedValue(true);
     TestBed.inject(WorkflowRunService).reserveStart('a');
-    expect([await list.remove(ready('a')), await list.remove(ready('b'))]).toEqual([false, true]);
-    expect(confirm).toHaveBeenCalledOnce();
+    list.remove(ready('a'));
+    list.remove(ready('b'));
+    await settle();
     expect(desk.disk.map(({ id }) => id)).toEqual(['a']);
     expect(desk.main.sent('watch:remove')).toEqual(['b']);
     expect(desk.main.sent('settings:set')).toEqual([{ assistantConversations: [] }]);

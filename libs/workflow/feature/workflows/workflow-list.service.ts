@@ -97,9 +97,9 @@ export class WorkflowListService {
     await this.exportWorkflow?.(entry);
   }
 
-  /** Asks first, and answers whether the workflow was deleted. */
-  remove(entry: SavedWorkflowEntry): Promise<boolean> {
-    return this.deletion.ask(entry);
+  /** Called after the person has confirmed. A workflow isn't deleted if a run has begun in the meantime. */
+  remove({ id }: SavedWorkflowEntry): void {
+    this.deletion.delete(id);
   }
 
   async toggleAutomatic({ entry, enabled }: WorkflowRowAutomaticEvent): Promise<void> {

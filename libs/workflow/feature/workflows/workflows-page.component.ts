@@ -68,8 +68,9 @@ export class WorkflowsPageComponent {
   private readonly panel = viewChild.required<unknown, ElementRef<HTMLElement>>('panel', { read: ElementRef });
   protected readonly icons = { workflows: faFileLinesOutline, search: faMagnifyingGlassOutline };
 
-  protected async onDelete(entry: SavedWorkflowEntry): Promise<void> {
-    if (await this.list.remove(entry)) this.keepFocus();
+  protected onDeleted(entry: SavedWorkflowEntry): void {
+    this.keepFocus();
+    this.list.remove(entry);
   }
 
   protected onTabSelect(index: number): void {

@@ -20,7 +20,7 @@ const entryOf = (more: Partial<SavedWorkflowEntry> = {}): SavedWorkflowEntry => 
 const watching = { mode: 'auto', watchEnabled: true } as const;
 
 describe('WorkflowRowComponent', () => {
-  const questions = { promptText: vi.fn() };
+  const questions = { confirm: vi.fn(), promptText: vi.fn() };
   const row = (entry = entryOf(), inputs: object = {}) => render(WorkflowRowComponent, { entry, now: NOW, ...inputs });
 
   beforeEach(() => {
@@ -99,11 +99,16 @@ describe('WorkflowRowComponent', () => {
     expect(shown.events).toEqual(name ? [['renamed', { entry: entryOf(), name }]] : []);
   });
 
-  it('can be deleted, but never during a run', async () => {
+  it('deletes only what the person agreed to, and never during a run', async () => {
     const shown = await row();
+    questions.confirm.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
     await choose('Delete', shown);
+    expect(shown.events).toEqual([]);
+    await choose('Delete', shown);
+    expect(shown.events).toEqual([['deleted', entryOf()]]);
+
     await shown.set({ running: true });
     await choose('Delete', shown);
-    expect(shown.events).toEqual([['deleteAsked', entryOf()]]);
+    expect(questions.confirm).toHaveBeenCalledTimes(2);
   });
 });

@@ -26,8 +26,8 @@ const HELD_BACK =
   'Automatic runs are paused — this workflow has steps that need the Ostrel cloud and cannot run in Local only mode.';
 
 /**
- * A saved workflow in a list. It asks for a new name by itself, and leaves the action to the host. What isn't part of the
- * entry, such as the last run, is an input.
+ * A saved workflow in a list. It confirms deletion and renaming by itself, and leaves the action to the host. What
+ * isn't part of the entry, such as the last run, is an input.
  */
 @Component({
   selector: 'orvend-workflow-row',
@@ -57,8 +57,8 @@ export class WorkflowRowComponent {
   readonly automaticChange = output<WorkflowRowAutomaticEvent>();
   readonly renamed = output<WorkflowRowRenameEvent>();
   readonly exported = output<SavedWorkflowEntry>();
-  /** The person wants the workflow deleted; the host asks whether they are sure. */
-  readonly deleteAsked = output<SavedWorkflowEntry>();
+  /** Raised only after the person has confirmed. */
+  readonly deleted = output<SavedWorkflowEntry>();
 
   private readonly questions = inject(ConfirmService);
   private readonly clock = inject(ClockService);
@@ -107,7 +107,7 @@ export class WorkflowRowComponent {
   protected async onMenuAction(action: WorkflowMenuAction): Promise<void> {
     if (action === 'rename') await this.rename(this.entry());
     else if (action === 'export') this.exported.emit(this.entry());
-    else if (!this.running()) this.deleteAsked.emit(this.entry());
+    else await this.delete(this.entry());
   }
 
   private async rename(entry: SavedWorkflowEntry): Promise<void> {
@@ -119,5 +119,16 @@ export class WorkflowRowComponent {
     });
     const name = answer?.trim();
     if (name && name !== entry.name) this.renamed.emit({ entry, name });
+  }
+
+  private async delete(entry: SavedWorkflowEntry): Promise<void> {
+    if (this.running()) return;
+    const isAgreed = await this.questions.confirm({
+      title: 'Delete workflow?',
+      message: `"${entry.name}" will be permanently deleted. This cannot be undone.`,
+      confirmLabel: 'Delete',
+      destructive: true,
+    });
+    if (isAgreed) this.deleted.emit(entry);
   }
 }
