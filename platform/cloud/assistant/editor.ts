@@ -13,9 +13,9 @@ import type { QuestionRow } from './questions';
 import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { cutsIn } from './reading/page-numbers';
 import { namesLeft } from './reading/names-left';
-import { PERSONAL, UNSEARCHED, dataIn } from './reading/personal-data';
+import { PERSONAL, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
-import { FINDERS, LOCKS, STEP_ROWS, rowOf } from './steps';
+import { FINDERS, STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 import type { StepRow, Values } from './steps';
 
@@ -188,7 +188,6 @@ export class Editor {
     if (values['pageIndices']) this.#paged.add(row.id);
     const pages = named.filter(({ slot }) => slot.kind === 'pages');
     const given = pages.filter(({ slot }) => !slot.isGone);
-    if (given.length > 0 && LAST_PAGE.test(text)) this.mustShow = true;
     // "Our logo, but not on page 1": the others have to be named.
     if (pages.length > 0 && given.length === 0 && Object.values(standing).join('') === '')
       this.question ??= questions.OTHER_PAGES;
@@ -251,18 +250,14 @@ export class Editor {
     if (ONLY.test(this.message.text) && this.#touched.has(WORDS ?? '')) this.#spareOtherNames();
     // Nobody shall think that something is hidden because they have named it.
     const hidden = draft.valuesAt(draft.indexOf(DATA ?? ''))['piiTypes']?.split(',') ?? [];
-    const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
-    const named = dataIn(this.message.text).filter(
+    const left = dataIn(this.message.text).flatMap(({ value }) => {
+      const kinds = value.split(',');
       // "The witness's name is Petra Lang"
-      ({ value }) =>
-        !findsAll &&
-        !(value === 'NAME' && this.#touched.has(WORDS ?? '')) &&
-        !value.split(',').some((kind) => hidden.includes(kind)),
-    );
-    const left = [...new Set(named.flatMap(({ value }) => value.split(',').map(kindInWords)))];
-    if (left.length > 0) told.push(notes.staysReadable(left));
-    const [unknown] = UNSEARCHED.exec(this.message.text) ?? [];
-    if (unknown && this.#touched.has(DATA ?? '')) told.push(notes.notSearched(unknown));
+      const isName = value === 'NAME' && this.#touched.has(WORDS ?? '');
+      return isName || kinds.some((kind) => hidden.includes(kind)) ? [] : kinds.map(kindInWords);
+    });
+    const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
+    if (left.length > 0 && !findsAll) told.push(notes.staysReadable([...new Set(left)]));
     const names = namesLeft(this.message.text, this.used);
     if (names.length > 0) told.push(notes.perhapsHidden(names));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
@@ -316,17 +311,6 @@ export class Editor {
   /** What is missing, and what doesn't go together. */
   #check(): void {
     const { draft, message } = this;
-    // One password opens or locks, and one page is left out or kept, but not both.
-    for (const pair of [LOCKS, NEEDS_PAGES]) {
-      const [own = [], others = []] = pair.map((id) =>
-        Object.values(draft.valuesAt(draft.indexOf(id)))[0]?.split(/[,|]/),
-      );
-      const isShared =
-        own.some((value) => others.includes(value)) || (pair === LOCKS && own.length * others.length === 0);
-      if (!pair.every((id) => this.#touched.has(id) && this.#stands(id)) || !isShared) continue;
-      this.#drop(pair.filter(draft.isNew).sort((a, b) => chanceToStay(message, a) - chanceToStay(message, b))[0] ?? '');
-      this.mustShow = true;
-    }
     const isLocking = this.#touched.has('protect-pdf') && this.#stands('protect-pdf');
     if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
       this.question ??= questions.ARCHIVE_OR_LOCK;

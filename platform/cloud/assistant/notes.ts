@@ -1,10 +1,6 @@
 /** What the person has to know about a change. */
-export const unheardParts = (parts: readonly string[]): string =>
-  `I made nothing of ${parts.map((part) => `“${part}”`).join(' and ')}.`;
 export const staysReadable = (kinds: readonly string[]): string =>
   `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
-export const notSearched = (kind: string): string =>
-  `No search finds “${kind}”: only words can go, and you have to name them as they are spelled.`;
 export const perhapsHidden = (names: readonly string[]): string =>
   `If ${names.map((name) => `“${name}”`).join(' and ')} shall go too, say “black out ${names.join(' and ')}”.`;
 export const OTHER_LANGUAGE =

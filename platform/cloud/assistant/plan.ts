@@ -10,7 +10,6 @@ import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import type { Standing } from './meaning/standing';
 import type { Message } from './message';
-import { unheardParts } from './notes';
 import { DO_THAT, WHAT, plain } from './questions';
 import type { Asked } from './questions';
 import { neededFor } from './safeguards';
@@ -82,7 +81,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (calls.length + notes.length === 0) return tell(message, draft, request);
   notes.push(...answersBeside(message, draft, request).filter((answer) => !notes.includes(answer)));
   const unheard = unheardIn(message, isIn(calls, message), editor.used);
-  if (unheard.length > 0) notes.unshift(unheardParts(unheard));
+  notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Neither a question nor thanks change what stands.
   const isTalk = draft.lengthBefore > 0 && (isQuestion(text) || (readings.get('thanks') ?? 0) > LIKELY);

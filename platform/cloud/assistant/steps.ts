@@ -196,6 +196,3 @@ export const rowOf = (id: string): StepRow | undefined => STEP_ROWS.find((row) =
 
 /** What finds the places that Redact blacks out. */
 export const FINDERS: readonly string[] = ['extract-pii', 'extract-text-bounding-boxes'];
-
-/** What puts passwords on, or takes them off. */
-export const LOCKS: readonly string[] = ['protect-pdf', 'unprotect-pdf'];

@@ -143,7 +143,9 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   if (chance > (isLikeliest ? DOUBTFUL : LIKELY)) {
     const answer = answerOn(best, draft, request);
     // "Everything is black now!" may want its cause gone.
-    const question = answer.question ?? chooseAmong(message.text.includes('?') ? [] : removals(doubtful), draft);
+    const wished = others.flatMap(([label, each]) => (label.startsWith('add ') && each > LIKELY ? label : []));
+    const question =
+      answer.question ?? chooseAmong([...wished, ...(message.text.includes('?') ? [] : removals(doubtful))], draft);
     const isPast = AFTER_A_RUN.includes(best) || (message.readings.get(RUN) ?? 0) > POSSIBLE;
     const looksBack = !question && draft.length > 0 && best !== RUN && isPast;
     return {

@@ -1,4 +1,3 @@
-import type { Part } from '../reading/parts';
 import { wordsIn } from '../reading/words';
 import { rowOf } from '../steps';
 import { chanceBy, evidenceAt } from './chances';
@@ -65,16 +64,9 @@ export function read(text: string, standing: Standing): Readings {
   );
 }
 
-/** A part of a text, how likely it asks for something, and its share in what speaks for each label. */
-export interface SpokenPart extends Part {
-  readonly asks: number;
-  readonly shareIn: (label: string) => number;
-}
-
-export function spokenParts(text: string, standing: Standing): SpokenPart[] {
-  const { net, wishes } = ready();
-  return partsIn(text, standing, net).map((part) => ({ ...part, asks: chanceToAsk(part.sight, wishes) }));
-}
+/** The parts of a text, and how likely each asks for something. */
+export const spokenParts = (text: string, standing: Standing) =>
+  partsIn(text, standing, ready().net).map((part) => ({ ...part, asks: chanceToAsk(part.sight, ready().wishes) }));
 
 /** The values that a text gives to a step, or takes out of it, and how likely it is that these are meant, and no others. */
 export function valuesFor(

@@ -46,10 +46,6 @@ const KINDS: readonly (readonly [values: string, says: string])[] = [
 ];
 const SAYS = KINDS.map(([value, says]) => [value, new RegExp(String.raw`\b(?:${says})\b`, 'gi')] as const);
 
-/** What people want hidden as well, and no search knows. */
-export const UNSEARCHED =
-  /\b(?:faces?|signatures?|(?<=\b(?:and|or) )photos?|(?:number|licen[cs]e) plates?|prices?|amounts?|salar(?:y|ies)|wages?|grades?|diagnos[ie]s|(?:customer|client|case|file|order|invoice|member(?:ship)?|policy|staff|employee|patient) (?:numbers?|nos?|nrs?|ids?))\b/i;
-
 /** The kinds of personal information that a text speaks of, whatever it says about them. */
 export function dataIn(text: string): Named[] {
   const found: Named[] = [];
