@@ -118,11 +118,6 @@ export function numbersOf(page: PdfPage): Map<number, number> {
   return new Map(Array.from(handles, (handle, index) => [handle, index]));
 }
 
-export function holdPicture(count: number, objectAt: (index: number) => number): boolean {
-  for (const object of handlesOf(count, objectAt)) if (lib.FPDFPageObj_GetType(object) === OBJECT.image) return true;
-  return false;
-}
-
 /** What a font calls itself; empty where it has no name. */
 export const fontName = (font: number): string =>
   scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));

@@ -1,7 +1,8 @@
-import { OBJECT, holdPicture, isInvisible, objectsOf } from '../page-objects';
+import { OBJECT, handlesOf, isInvisible, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
+import { drawnWords, isIntricate } from './drawn-words';
 import { mayBeUnreadable, unreadableWords } from './unreadable-words';
 
 const FEW_LETTERS = 10;
@@ -14,10 +15,10 @@ const AROUND = 60;
 
 /**
  * The places of a page whose text only its picture tells. A scan is a place as large as the page; `everything` adds
- * pictures on pages with text, and text whose font doesn't say what its letters are.
+ * pictures on pages with text, words drawn as shapes, and text whose font doesn't say what its letters are.
  */
 export function unreadPlaces(page: PdfPage, everything = false): Box[] {
-  if (isPlainText(page)) return [];
+  if (isPlainText(page, everything)) return [];
   const letters = lettersOf(page);
   const objects = objectsOf(page);
   if (isScan(page.box, letters, objects)) return [page.box];
@@ -25,6 +26,7 @@ export function unreadPlaces(page: PdfPage, everything = false): Box[] {
   const images = objects.filter(({ type }) => type === OBJECT.image).map(({ bounds }) => bounds);
   return [
     ...images.map((bounds) => cut(bounds, page.box)).filter(isLegible),
+    ...drawnWords(objects),
     ...unreadableWords(page, letters).flatMap((word) => word.map(({ box }) => box)),
   ];
 }
@@ -39,12 +41,13 @@ export const placesNear = (places: readonly Box[], others: readonly Box[]): Box[
   });
 
 /** A quick check for the usual page: looking at each of its letters would take as long as reading them. */
-function isPlainText(page: PdfPage): boolean {
+function isPlainText(page: PdfPage, everything: boolean): boolean {
   const count = lib.FPDFPage_CountObjects(page.handle);
-  return (
-    !holdPicture(count, (index) => lib.FPDFPage_GetObject(page.handle, index)) &&
-    page.withText((text) => lib.FPDFText_CountChars(text) >= SOME_LETTERS && !mayBeUnreadable(text))
-  );
+  for (const object of handlesOf(count, (index) => lib.FPDFPage_GetObject(page.handle, index))) {
+    const isPicture = lib.FPDFPageObj_GetType(object) === OBJECT.image;
+    if (isPicture || (everything && isIntricate(object))) return false;
+  }
+  return page.withText((text) => lib.FPDFText_CountChars(text) >= SOME_LETTERS && !mayBeUnreadable(text));
 }
 
 /** The page has drawings and hardly any letters, or a picture that covers most of it and holds no more than a stamp. */

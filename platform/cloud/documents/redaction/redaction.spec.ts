@@ -6,6 +6,7 @@ import {
   ACCOUNT,
   ADDRESS,
   NAME,
+  drawnHead,
   headersInCode,
   invoiceWithData,
   misreadScan,
@@ -49,6 +50,7 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['the fields of a turned form', turnedForm, [NAME, '219-09-9999']],
   ['an invoice with its data', invoiceWithData, [ACCOUNT, ADDRESS]],
   ['headers that stand in the pages’ code once more', headersInCode, [NAME]],
+  ['a letter whose head is a drawing', drawnHead, [NAME]],
   ['a letter with a seal and spot colors', sealedLetter, [NAME]],
 ])('nothing is left in %s', async (_, document, texts, between) => {
   const wanted = texts.map((text) => ({ text, page: 1 }));

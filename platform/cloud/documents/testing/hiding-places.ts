@@ -1,3 +1,8 @@
+import { execFile } from 'node:child_process';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
 import {
   PDFDocument,
   PDFHexString,
@@ -79,6 +84,27 @@ export async function headersInCode(): Promise<Buffer> {
     page.pushOperators(PDFOperator.of(Operators.EndMarkedContent));
     page.drawText('This page says nothing else.', { x: 40, y: 300, size: 11 });
   }
+  return Buffer.from(await document.save());
+}
+
+/** A letter whose head was drawn by a design program: each of its letters is a shape. */
+export async function drawnHead(): Promise<Buffer> {
+  const head = await PDFDocument.create();
+  head.addPage([400, 60]).drawText(`Office of ${NAME}`, { x: 40, y: 20, size: 14 });
+  const folder = await mkdtemp(join(tmpdir(), 'head-'));
+  const [source, drawn] = [join(folder, 'source.pdf'), join(folder, 'drawn.pdf')];
+  await writeFile(source, await head.save());
+  await promisify(execFile)('gs', ['-q', '-dNoOutputFonts', '-sDEVICE=pdfwrite', '-o', drawn, source]);
+  const document = await PDFDocument.create();
+  const [shapes] = await document.embedPdf(await readFile(drawn));
+  await rm(folder, { recursive: true });
+  const page = document.addPage([400, 400]);
+  if (shapes) page.drawPage(shapes, { x: 0, y: 340 });
+  const lines = [
+    'Thank you for your letter about the garden behind the house.',
+    'We have passed it on to those who own it.',
+  ];
+  [...lines, ...lines].forEach((line, row) => page.drawText(line, { x: 40, y: 300 - row * 16, size: 11 }));
   return Buffer.from(await document.save());
 }
 
