@@ -20,6 +20,7 @@ import { hasSpecialColors, writeColorsPlainly } from '../redaction/plain-colors'
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, regionsOf } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
+import { removeRemarks } from '../redaction/picture-remarks';
 import { placeReplacements } from '../redaction/replacement-texts';
 import { withPartsBeyondPages } from '../redaction/shared-pictures';
 import { readSpelled } from '../redaction/spelled-words';
@@ -97,6 +98,7 @@ async function hide(
     changeTexts(document, hidden.without);
     removeUndrawn(document);
     await packNewPictures(document, redacted, pictures);
+    removeRemarks(document);
     // Each page got a copy of its own of what all of them show.
     joinDuplicates(document);
     return withoutRemains(await saveEdited(document));

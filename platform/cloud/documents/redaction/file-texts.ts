@@ -15,7 +15,11 @@ const ENCODED = /[a-z\d+/]{60}(?:[a-z\d+/=\r\n]|&#x?\w+;){60,}/gi;
 const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
 /** Says in which font a field is drawn. */
 const FONT = name('DA');
-const PLACES = ['D', 'Dest'].map(name);
+/** What may be said by a name in place of a text: where a link leads, and what was ticked. */
+const SAYINGS = ['D', 'Dest', 'AS', 'V', 'DV'].map(name);
+/** The looks of a field, each by the name of what it says if it is ticked. */
+const LOOKS = ['N', 'R', 'D'].map(name);
+const UNTICKED = name('Off');
 /** What programs keep beside a drawing for themselves. */
 const RECORDS = ['Metadata', 'PieceInfo'].map(name);
 const UTF8_MARK = Buffer.from('\uFEFF');
@@ -32,6 +36,16 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
   const { catalog, context } = document;
   const drawn = drawnStreams(document);
   const changed = distinct(change);
+
+  const renamed = (key: PDFName): PDFName => (key === UNTICKED ? key : name(changed(key.decodeText())));
+  const renameEntries = (dict: PDFObject | undefined): void => {
+    for (const [key, value] of dict instanceof PDFDict ? dict.entries() : []) {
+      const rest = renamed(key);
+      if (!(dict instanceof PDFDict) || rest === key) continue;
+      dict.delete(key);
+      dict.set(rest, value);
+    }
+  };
 
   /** What has to replace an entry, if anything does. */
   const replacement = (entry: PDFObject): PDFObject | undefined => {
@@ -52,10 +66,12 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
       });
     } else if (object instanceof PDFDict && !object.has(name('Registry'))) {
       for (const [key, entry] of object.entries()) {
-        const isPlace = entry instanceof PDFName && PLACES.includes(key);
-        const rest = isPlace ? name(changed(entry.decodeText())) : key === FONT ? undefined : replacement(entry);
+        const isSaying = entry instanceof PDFName && SAYINGS.includes(key);
+        const rest = isSaying ? renamed(entry) : key === FONT ? undefined : replacement(entry);
         if (rest && rest !== entry) object.set(key, rest);
       }
+      const looks = object.lookup(name('AP'));
+      if (looks instanceof PDFDict) for (const key of LOOKS) renameEntries(looks.lookup(key));
     }
   };
   for (const [ref, object] of context.enumerateIndirectObjects()) {
@@ -67,13 +83,7 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
   }
 
   // Older documents name their places in another way.
-  const places = catalog.lookup(name('Dests'));
-  for (const [key, place] of places instanceof PDFDict ? places.entries() : []) {
-    const rest = name(changed(key.decodeText()));
-    if (!(places instanceof PDFDict) || rest === key) continue;
-    places.delete(key);
-    places.set(rest, place);
-  }
+  renameEntries(catalog.lookup(name('Dests')));
   orderNames(document);
 }
 

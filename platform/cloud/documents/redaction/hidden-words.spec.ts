@@ -10,6 +10,11 @@ describe('hidden words', () => {
     ['Jörg Müller', '{"name":"J\\u00f6rg M\\u00fcller"}', '{"name":"█"}'],
     ['Jörg Müller', 'To: J=C3=B6rg=\r\n M=C3=BC=\nller, alert("J\\xf6rg M\\xfcller")', 'To: █=\r\n█=\n█, alert("█")'],
     ['Mary Ellison', '<a x="Mary&#32;Ellison"/><b>Mary</b>\n <b>Ellison</b>', '<a x="█"/><b>█</b>\n <b>█</b>'],
+    [
+      'Mary Ellison',
+      '<p><b>M</b>ary <span style="color:red">Ellison</span></p>',
+      '<p><b>█</b>█<span style="color:red">█</span></p>',
+    ],
     ['DE89370400440532013000', '<IBANID>DE89 3704 0044 0532 0130 00</IBANID>', '<IBANID>█</IBANID>'],
     ['Buyer', '<Buyer>the buyer</Buyer>', '<Buyer>the █</Buyer>'],
     ['Mary Ellison', 'Mary (something else) Ellison', '█'],

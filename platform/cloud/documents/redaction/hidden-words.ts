@@ -10,7 +10,12 @@ const ENCODED =
     .source;
 /** Elements and the names of their attributes, which are no text of the document. */
 const MARKUP = /<[/?!]?[\w:.-]+|\s[\w:.-]+=["']|["']?\s*[/?]?>\s*/.source;
-const [IN_TEXT, IN_MARKUP] = [new RegExp(ENCODED, 'gi'), new RegExp(`(${MARKUP})|${ENCODED}`, 'gi')];
+/** An element with all that it says, and those that change nothing but the look of letters, even within a word. */
+const [ELEMENT, LOOK] = [/<[^<>]+>/.source, /^<\/?(?:a|b|big|em|font|i|s|small|span|strong|sub|sup|u)\b/i];
+const [IN_TEXT, ...IN_MARKUP] = [
+  new RegExp(ENCODED, 'gi'),
+  ...[MARKUP, ELEMENT].map((markup) => new RegExp(`(${markup})|${ENCODED}`, 'gi')),
+];
 const SIGNS: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&apos;': "'" };
 
 /** Finds words in the texts of a file, whatever encodes or parts them, and takes them out. */
@@ -28,18 +33,18 @@ export class HiddenWords {
     this.#lines = all.map((word) => ` ${lettersOf(word)} `).join('\n');
   }
 
-  isIn = (text: string): boolean => this.#search(readSigns(text).plain).length > 0;
+  isIn = (text: string): boolean => formsIn(text).some((form) => this.#search(readSigns(text, form).plain).length > 0);
 
   without = (text: string): string => {
-    const rest = this.#blackened(text);
+    const rest = formsIn(text).reduce((left, form) => this.#blackened(left, form), text);
     // Without the words between them, others may stand together.
     return rest === text ? text : this.without(rest);
   };
 
-  #blackened(text: string): string {
+  #blackened(text: string, form: RegExp): string {
     // A property or a bookmark may repeat only a part, such as the surname.
     if (NAME.test(text) && this.#lines.includes(` ${lettersOf(text)} `)) return BLACK;
-    const { plain, starts, ends } = readSigns(text);
+    const { plain, starts, ends } = readSigns(text, form);
     let [rest, at] = ['', 0];
     for (const { from, to } of this.#search(plain)) {
       for (let sign = from; sign < to; sign += 1) {
@@ -66,8 +71,11 @@ interface Signs {
   ends: number[];
 }
 
-/** What a text says. Markup takes no room in it, and parts its words. */
-function readSigns(text: string): Signs {
+/** Markup is read twice: with what its elements say, and as it is shown. */
+const formsIn = (text: string): readonly RegExp[] => (/^\s*</.test(text) ? IN_MARKUP : [IN_TEXT]);
+
+/** What a text says. Markup takes no room in it, and parts its words unless it only changes their look. */
+function readSigns(text: string, form: RegExp): Signs {
   const [starts, ends]: number[][] = [[], []] as const;
   let plain = '';
   let at = 0;
@@ -79,11 +87,11 @@ function readSigns(text: string): Signs {
     }
     plain += said;
   };
-  for (const { 0: written, 1: markup, index } of text.matchAll(/^\s*</.test(text) ? IN_MARKUP : IN_TEXT)) {
+  for (const { 0: written, 1: markup, index } of text.matchAll(form)) {
     add(text.slice(at, index), at, index - at);
     at = index + written.length;
     if (markup === undefined) add(decoded(written), index, written.length);
-    else if (!plain.endsWith('\n')) add('\n', index, 0);
+    else if (!plain.endsWith('\n') && !(markup.endsWith('>') && LOOK.test(markup))) add('\n', index, 0);
   }
   add(text.slice(at), at, text.length - at);
   return { plain, starts, ends };

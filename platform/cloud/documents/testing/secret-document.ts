@@ -35,6 +35,7 @@ export async function secretDocument(): Promise<Buffer> {
   const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
   const photo = await sharp({ create: { width: 200, height: 100, channels: 3, noise, background: '#fff' } })
     .jpeg({ quality: 90 })
+    .withExif({ IFD0: { Artist: SECRET } })
     .toBuffer();
   const picture = await document.embedJpg(photo);
   const stamp = await stampPage(document);
@@ -170,7 +171,13 @@ function hidingPlaces({ context, catalog }: PDFDocument, page: PDFPage): void {
     V: signature,
     Rect: [0, 0, 0, 0],
   };
-  for (const annotation of [place, field, signed]) page.node.addAnnot(context.register(context.obj(annotation)));
+  const look = context.register(context.stream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 9, 9] }));
+  const ticked = {
+    ...{ Type: 'Annot', Subtype: 'Widget', FT: 'Btn', T: PDFString.of('choice'), Rect: [350, 50, 359, 59] },
+    ...{ V: SECRET, AS: SECRET, AP: { N: { [SECRET]: look, Off: look } } },
+  };
+  for (const annotation of [place, field, signed, ticked])
+    page.node.addAnnot(context.register(context.obj(annotation)));
 }
 
 /** A page that is painted with a pattern, in which the secret stands 200 points from the top. */
