@@ -69,13 +69,12 @@ describe('AssistantHistoryService', () => {
     expect(written()).toEqual([['a', 'b', 'c', 'd']]);
   });
 
-  it('stores the 20 chats that hold a message and were used last, however long ago they were begun', async () => {
+  it('stores the 20 newest chats that hold a message', async () => {
     storedIs(null);
-    const chats = Array.from({ length: 25 }, (_, index) => ({ ...chatOf(`${index}`), updatedAt: '2026-01-01' }));
-    const old = { ...chatOf('old'), updatedAt: '2026-01-02' };
+    const chats = Array.from({ length: 25 }, (_, index) => chatOf(`${index}`));
     await history.ensureLoaded();
-    await history.save([startConversation('wf1'), ...chats, old]);
-    expect(written()).toEqual([[...chats.slice(0, 19), old].map(({ id }) => id)]);
+    await history.save([startConversation('wf1'), ...chats]);
+    expect(written()).toEqual([chats.slice(0, 20).map(({ id }) => id)]);
   });
 
   it("deletes a workflow's chats and no others, also when the disk fails at first", async () => {

@@ -4,7 +4,7 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import { AssistantStore } from './assistant-store';
 import { readStoredConversations } from './stored-conversations';
 
-/** How many chats are stored; those that were left alone for longest are dropped. */
+/** How many chats are stored; older ones are dropped. */
 export const MAX_CONVERSATIONS = 20;
 
 /** Reads the stored chats once and writes them whole. Nothing is written before they were read: it would replace them. */
@@ -63,7 +63,8 @@ export class AssistantHistoryService {
       await this.read();
       complete = this.store.conversations();
     }
-    await this.bridge.invoke('settings:set', { assistantConversations: lastUsed(complete) });
+    const kept = complete.filter(({ messages }) => messages.length > 0).slice(0, MAX_CONVERSATIONS);
+    await this.bridge.invoke('settings:set', { assistantConversations: kept });
   }
 
   private read(): Promise<void> {
@@ -93,12 +94,4 @@ export class AssistantHistoryService {
     this.store.loadConversations([...this.store.conversations(), ...missing]);
     await this.save(this.store.conversations()).catch(() => undefined);
   }
-}
-
-/** In the order of the list, which is that of their beginnings. */
-function lastUsed(chats: readonly AssistantConversation[]): readonly AssistantConversation[] {
-  const begun = chats.filter(({ messages }) => messages.length > 0);
-  const byUse = begun.toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt));
-  const kept = new Set(byUse.slice(0, MAX_CONVERSATIONS));
-  return begun.filter((chat) => kept.has(chat));
 }
