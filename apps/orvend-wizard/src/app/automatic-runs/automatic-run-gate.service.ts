@@ -1,25 +1,19 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import { normalizeExecutionMode } from '@orvend/core-utils';
-import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
-import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { workflowHasCloudOnlySteps } from '@orvend/workflow-utils';
+import { AuthStore } from '@orvend/settings-data-access';
 
-/** What holds automatic runs back. */
+/** What holds every automatic run back, whatever its workflow. */
 @Injectable({ providedIn: 'root' })
 export class AutomaticRunGate {
   private readonly bridge = inject(BridgeService);
   private readonly auth = inject(AuthStore);
   private readonly connectivity = inject(ConnectivityStore);
-  private readonly settings = inject(SettingsStore);
   private readonly destroyRef = inject(DestroyRef);
   private readonly paused = signal(false);
 
   /** The person has paused all watching, from the tray. */
   readonly allPaused = this.paused.asReadonly();
-
-  readonly isLocalOnly = computed(() => normalizeExecutionMode(this.settings.settings().executionMode) === 'local');
 
   /** Signing in comes first: without a session nobody can tell about the connection. */
   readonly cause = computed(() => {
@@ -28,12 +22,6 @@ export class AutomaticRunGate {
     // A session that waits for the network, or asks for its renewal right now, isn't over.
     return reason === 'offline' || state === 'refreshing' ? 'offline' : 'signed-out';
   });
-
-  /** Whether the workflow has steps that need the cloud, which the person has ruled out for now. */
-  isWithoutCloud({ document }: SavedWorkflowEntry): boolean {
-    const methods = document?.steps.map(({ blockMethod }) => blockMethod) ?? [];
-    return this.isLocalOnly() && workflowHasCloudOnlySteps(methods);
-  }
 
   followPause(): void {
     this.destroyRef.onDestroy(this.bridge.on('watch:pause-changed', (paused) => this.paused.set(paused)));

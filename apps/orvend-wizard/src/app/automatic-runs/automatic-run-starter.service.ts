@@ -2,8 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunAttemptReasonId } from '@orvend/core-utils';
-import { AnalyticsEventName, endlessWatchReason, getBlockByMethod, getFileName } from '@orvend/core-utils';
+import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
+import {
+  AnalyticsEventName,
+  endlessWatchReason,
+  getBlockByMethod,
+  getFileName,
+  normalizeExecutionMode,
+} from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
@@ -16,6 +22,7 @@ import {
   isKnownStep,
   stepFilesOf,
   validateWorkflow,
+  workflowHasCloudOnlySteps,
 } from '@orvend/workflow-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import type { AttemptEntry } from './attempt-entry';
@@ -85,9 +92,9 @@ export class AutomaticRunStarter {
     const blockerLine = problem || (hasChanged && dataHasChanged(dataFileName));
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
-    if (this.gate.isWithoutCloud(workflow)) {
+    if (this.needsForbiddenCloud(steps)) {
       this.notifications.notify('warning', needsCloud(workflowName));
-      return { started: false, reason: 'switched-off' };
+      return TOLD;
     }
     const sourceFiles = this.history.filesLeftIn(row.id);
     if (sourceFiles.length === 0) return TOLD;
@@ -166,6 +173,11 @@ export class AutomaticRunStarter {
       ? `${blocker.title}: ${blocker.explanation}`
       : // What the checklist leaves to the builder would otherwise start and fail.
         firstBlockerLine(steps, validateWorkflow(steps));
+  }
+
+  private needsForbiddenCloud(steps: readonly WorkflowStep[]): boolean {
+    const mode = normalizeExecutionMode(this.settings.settings().executionMode);
+    return mode === 'local' && workflowHasCloudOnlySteps(steps.map(({ block }) => block.method));
   }
 }
 

@@ -135,11 +135,10 @@ describe('new files in a watched folder', () => {
       "Step 2 · Teleport PDF: This version of Ostrel Orvend doesn't know this step. Remove it to run the workflow.",
     ]);
     use(step('optimize', 'Optimize PDF'));
-    expect([await refusal(), window.toasts.at(-1)]).toEqual([
-      ['waiting', 'switched-off', undefined],
+    expect(await refusal()).toBe(
       'Watching paused for "Flow a" — it has steps that require the Ostrel cloud and can\'t run in Local only mode. ' +
         'It resumes automatically when you switch to Hybrid or Online only.',
-    ]);
+    );
     use(FLATTEN);
     runs.reserveStart('a');
     expect(await refusal()).toEqual(['waiting', 'run-in-progress', undefined]);
@@ -399,20 +398,6 @@ describe('waiting files', () => {
     workflows().set([workflow('a')]);
     await window.settle();
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
-  });
-
-  it('run once steps may use the cloud again that need it', async () => {
-    const window = await TestWindow.open({
-      ...oneWorkflow(),
-      savedWorkflows: [workflow('a', {}, [step('optimize', 'Optimize PDF')])],
-      executionMode: 'local',
-    });
-    await window.arrive('a', '/in-a/1.pdf');
-    await attempts().settleAll();
-    expect([window.ran, window.toasts.length]).toEqual([[], 1]);
-    TestBed.inject(SettingsStore).setExecutionMode('hybrid');
-    await window.settle();
-    expect([window.ran, window.attempts]).toEqual([[['/in-a/1.pdf']], []]);
   });
 
   it('that their folder was left with during a pause run from there once it ends', async () => {

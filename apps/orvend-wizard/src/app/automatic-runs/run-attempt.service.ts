@@ -57,7 +57,6 @@ export class RunAttemptService {
       this.watching();
       this.gate.cause();
       this.gate.allPaused();
-      this.gate.isLocalOnly();
       untracked(() => void this.settleAll());
     });
   }
@@ -247,6 +246,6 @@ export class RunAttemptService {
   private isSwitchedOff({ workflowId }: AttemptEntry): boolean {
     if (this.gate.allPaused()) return true;
     const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-    return workflow !== undefined && (!workflow.watchEnabled || this.gate.isWithoutCloud(workflow));
+    return workflow !== undefined && !workflow.watchEnabled;
   }
 }
