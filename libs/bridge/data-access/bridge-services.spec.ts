@@ -115,11 +115,9 @@ describe('DialogService', () => {
 });
 
 describe('ShellService', () => {
-  it('sends addresses and files as they are, unless the file is gone', async () => {
+  it('sends files and addresses as they are', () => {
     const shell = TestBed.inject(ShellService);
-    api.invoke.mockResolvedValueOnce(4).mockResolvedValueOnce(0).mockRejectedValueOnce(new Error('gone'));
-    const paths = ['/a b.pdf', '/gone.pdf', '/unknown.pdf'];
-    expect(await Promise.all(paths.map((path) => shell.openInOstrelPdf(path)))).toEqual([true, false, false]);
+    shell.openInOstrelPdf('/a b.pdf');
     shell.openExternal('https://ostrel.example');
     expect(api.send.mock.calls).toEqual([
       ['shell:open-file', '/a b.pdf'],

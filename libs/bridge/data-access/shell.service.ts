@@ -6,11 +6,9 @@ import { BridgeService } from './bridge.service';
 export class ShellService {
   private readonly bridge = inject(BridgeService);
 
-  /** Opens a file with the system's default application. False when it is gone; never fails. */
-  async openInOstrelPdf(filePath: string): Promise<boolean> {
-    const size = await this.bridge.invoke('file:size', filePath).catch(() => 0);
-    if (size > 0) this.bridge.send('shell:open-file', filePath);
-    return size > 0;
+  /** Opens a file with the system's default application. */
+  openInOstrelPdf(filePath: string): void {
+    this.bridge.send('shell:open-file', filePath);
   }
 
   /** Opens an https address in the system's browser; any other is ignored. */

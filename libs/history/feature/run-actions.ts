@@ -20,7 +20,6 @@ import {
 export interface OpenAction {
   readonly label: string;
   readonly path: string;
-  readonly opens: 'file' | 'folder';
 }
 
 export interface RetryAction {
@@ -36,9 +35,9 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
   const { mergedToSingleFile, outputPaths } = runDetailOf(run);
   const [path] = outputPaths;
   if (mergedToSingleFile && outputPaths.length === 1 && path) {
-    return { label: `Open merged ${mergedKind(outputPaths)}`, path, opens: 'file' };
+    return { label: `Open merged ${mergedKind(outputPaths)}`, path };
   }
-  return run.destFolder ? { label: 'Open folder', path: run.destFolder, opens: 'folder' } : undefined;
+  return run.destFolder ? { label: 'Open folder', path: run.destFolder } : undefined;
 }
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */

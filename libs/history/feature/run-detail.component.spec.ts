@@ -203,26 +203,6 @@ describe('RunDetailComponent', () => {
     expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
   });
 
-  it.each<[Partial<RunHistoryEntry>, string, string[]]>([
-    [{}, 'Open folder', ["Can't find that folder. It may have been moved or deleted."]],
-    [
-      { mergedToSingleFile: true, outputPaths: ['/m.pdf'] },
-      'Open merged PDF',
-      ["Can't find that file. It may have been moved or deleted."],
-    ],
-  ])('opens what was saved, or says that it is gone: %j', async (more, label, gone) => {
-    await open(run('a', { succeeded: 7, destFolder: '/out', ...more }));
-    await press(label);
-    await expect.poll(toasts).toEqual(gone);
-    expect(main.sent('shell:open-file')).toEqual([]);
-    main.answer('shell:show-in-folder', { ok: true });
-    main.answer('file:size', 4);
-    await press(label);
-    const opened = [main.sent('shell:show-in-folder').at(-1), main.sent('shell:open-file').at(-1)];
-    expect(opened).toEqual('outputPaths' in more ? [undefined, '/m.pdf'] : [{ folder: '/out' }, undefined]);
-    expect(toasts()).toEqual(gone);
-  });
-
   it('offers nothing that needs a workflow which is gone', async () => {
     const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'password-protected')];
     const unfinishedFiles = { fileNames: ['a.pdf'], count: 1 };

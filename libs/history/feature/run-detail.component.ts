@@ -6,7 +6,6 @@ import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
 import {
-  FILE_NOT_FOUND,
   FOLDER_NOT_FOUND,
   currentBlockName,
   groupRunFailures,
@@ -32,7 +31,6 @@ import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-quest
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
 import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
-import type { OpenAction } from './run-actions';
 import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
 import { runStatusView, triggerLabel } from './run-status';
@@ -116,9 +114,8 @@ export class RunDetailComponent {
     void this.router.navigate(['/history']);
   }
 
-  protected async onOpenResults({ path, opens }: OpenAction): Promise<void> {
-    if (opens === 'folder') await this.showInFolder(path);
-    else if (!(await this.shell.openInOstrelPdf(path))) this.notifications.notify('warning', FILE_NOT_FOUND);
+  protected onOpenResults(path: string): void {
+    this.shell.openInOstrelPdf(path);
   }
 
   protected onOpenWorkflow(): void {
@@ -133,8 +130,7 @@ export class RunDetailComponent {
   protected async onGroupAction({ fix, files }: RunFailureGroup): Promise<void> {
     if (!fix) return;
     if (fix.kind === 'show-in-folder') {
-      const [only] = files.length === 1 ? files : [];
-      await this.showInFolder(this.entry()?.sourceFolder, only?.fileName);
+      await this.showInFolder(files.map(({ fileName }) => fileName));
       return;
     }
     const [file] = files;
@@ -162,9 +158,11 @@ export class RunDetailComponent {
     void this.handOffs.say(id, failedRunQuestion(run, groups));
   }
 
-  private async showInFolder(folder = '', fileName?: string): Promise<void> {
-    if (!folder || !(await this.shell.showInFolder(folder, fileName)))
-      this.notifications.notify('warning', FOLDER_NOT_FOUND);
+  private async showInFolder(fileNames: readonly string[]): Promise<void> {
+    const folder = this.entry()?.sourceFolder;
+    const [only] = fileNames.length === 1 ? fileNames : [];
+    const isShown = folder ? await this.shell.showInFolder(folder, only) : false;
+    if (!isShown) this.notifications.notify('warning', FOLDER_NOT_FOUND);
   }
 
   private openBuilder(fix?: RunFixAction): void {

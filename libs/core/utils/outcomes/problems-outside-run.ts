@@ -3,7 +3,6 @@ import { fileErrorOf } from './reason-mapper';
 
 export const HISTORY_SAVE_FAILED = 'Recent runs couldn’t be saved to History.';
 export const FOLDER_NOT_FOUND = "Can't find that folder. It may have been moved or deleted.";
-export const FILE_NOT_FOUND = "Can't find that file. It may have been moved or deleted.";
 export const WORKFLOW_LIST_SAVE_FAILED = 'Your workflow list couldn’t be saved.';
 
 const WRITE_FAILURES: Readonly<Record<FileErrorCode, string>> = {

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry, RunSummary } from '@orvend/core-utils';
-import { FILE_NOT_FOUND, FOLDER_NOT_FOUND, describeRunStop, describeWatchStop, folderName } from '@orvend/core-utils';
+import { FOLDER_NOT_FOUND, describeRunStop, describeWatchStop, folderName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { RunBannerView } from '@orvend/workflow-utils';
 import { describeRunBanner, savedFilesLabel } from '@orvend/workflow-utils';
@@ -102,8 +102,7 @@ export class RunBanner {
   /** Opens what the run has saved, wherever later runs save theirs. */
   async openResults(): Promise<void> {
     if (this.view()?.open === 'file') {
-      const isOpened = await this.shell.openInOstrelPdf(this.finished.mergedFile());
-      if (!isOpened) this.notifications.notify('warning', FILE_NOT_FOUND);
+      this.shell.openInOstrelPdf(this.finished.mergedFile());
       return;
     }
     const folder = this.run()?.resultsFolder;

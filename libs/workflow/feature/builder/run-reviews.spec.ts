@@ -18,10 +18,8 @@ it.each<[string, (reviews: RunReviews) => void, ReviewDecision]>([
   await settle();
   const waiting = desk.runs[0]?.request.reviewCallback?.({ stepIndex: 0, stepName: 'Merge PDFs', outputFiles: [] });
   const reviews = desk.get(RunReviews);
-  desk.main.answer('file:size', 4);
   reviews.onOpenReviewFile('/a');
   answer(reviews);
   expect(await waiting).toEqual(decision);
-  await settle();
   expect(desk.main.sent('shell:open-file')).toEqual(['/a']);
 });

@@ -32,6 +32,6 @@ export class RunReviews {
   }
 
   onOpenReviewFile(path: string): void {
-    void this.shell.openInOstrelPdf(path);
+    this.shell.openInOstrelPdf(path);
   }
 }
