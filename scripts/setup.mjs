@@ -12,10 +12,7 @@ export class SetupError extends Error {}
 
 /** Brings `node_modules` in line with the lock file; does nothing when it is. */
 export async function ensurePackages() {
-  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    throw new SetupError(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`);
-  }
+  needNode(process.versions.node);
   const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
@@ -27,6 +24,16 @@ export async function ensurePackages() {
   const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
   persist(() => run('npm', [how, '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']));
   writeFileSync(stamp, wanted);
+}
+
+/**
+ * The page's compiler needs what Node.js has since 22.12, and in its older line since 20.19.
+ * @param {string} version
+ */
+export function needNode(version) {
+  const [major = 0, minor = 0] = version.split('.').map(Number);
+  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
+  throw new SetupError(`Node.js 20.19, 22.12 or newer is needed; this is ${version}.`);
 }
 
 /**
@@ -71,7 +78,7 @@ function install(names) {
     return `These programs are missing: ${names.join(', ')}. Install them with your package manager.`;
   }
   const command = ['apt-get', 'install', '-y', '--no-install-recommends', ...names].join(' ');
-  const byHand = `Some programs are missing. Install them with:\n\n  sudo apt-get update && sudo ${command}\n`;
+  const byHand = `Some programs are missing. Install them with:\n\n  sudo apt-get update; sudo ${command}\n`;
   if (process.getuid?.() !== 0) return byHand;
   console.log(`Installing ${names.join(', ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -79,7 +86,8 @@ function install(names) {
   const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
   try {
     persist(() => {
-      run('apt-get', ['update', '-qq'], env);
+      // It fails for any broken source on the machine, and most need only one that works.
+      spawnSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'inherit', 'inherit'], env });
       run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
     });
     return undefined;

@@ -69,6 +69,6 @@ export function missingProgram(program: Program): DocumentError {
 }
 
 export function missingPackage(problem: string, packages: string): DocumentError {
-  const command = `sudo apt-get update && sudo apt-get install -y --no-install-recommends ${packages}`;
+  const command = `sudo apt-get update; sudo apt-get install -y --no-install-recommends ${packages}`;
   return new DocumentError('ProgramMissing', `${problem} Install it with: ${command}`);
 }
