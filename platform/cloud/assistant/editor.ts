@@ -26,8 +26,10 @@ const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const FROM_PDFS = ['pdf-to-office', 'pdf-to-image'];
-const RETURNS = ['office-to-pdf', 'pdf-to-office'];
-const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
+const BACK = [
+  ['office-to-pdf', 'pdf-to-office'],
+  ['image-to-pdf', 'pdf-to-image'],
+];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 const RIGHTS = ['print', 'copy', 'modify', 'annotate', 'form', 'assemble'];
 
@@ -56,7 +58,7 @@ export class Editor {
   /** Whether the person has to see what it comes to before anything is changed. */
   mustShow = false;
   /** "Take step 2 out" names it exactly. */
-  isByPlace = false;
+  #isByPlace = false;
   /** What the steps have taken of the text. */
   readonly used: Found[] = [];
   /** Steps that this message gives something to. */
@@ -77,8 +79,8 @@ export class Editor {
   }
 
   carryOut(): void {
-    this.isByPlace = placesIn(this.message.text, this.draft);
-    if (!this.isByPlace) for (const id of stepsTo('remove', this.message)) this.#drop(id);
+    this.#isByPlace = placesIn(this.message.text, this.draft);
+    if (!this.#isByPlace) for (const id of stepsTo('remove', this.message)) this.#drop(id);
     for (const id of this.#wanted()) {
       if (id === REDACT) this.#hide();
       else this.#give(id);
@@ -92,11 +94,10 @@ export class Editor {
     const { message } = this;
     // "Take steps 2 and 3 out" names no pages.
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].filter(
-      (id) => !this.isByPlace || chanceToStay(message, id) > SURE,
+      (id) => !this.#isByPlace || chanceToStay(message, id) > SURE,
     );
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
-      (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
       BACK.some(
         (pair) =>
           pair.includes(id) &&

@@ -85,18 +85,11 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Neither a question nor thanks change what stands.
   const isTalk = draft.lengthBefore > 0 && (isQuestion(text) || (readings.get('thanks') ?? 0) > LIKELY);
-  // "Remove step 2" names it exactly, but "step 1 worked without errors" doesn't.
-  const isNamed =
-    editor.isByPlace &&
-    !asked.change &&
-    calls.every(({ name, step }) =>
-      name === 'remove_step' ? (readings.get(`remove ${step}`) ?? 0) > LIKELY : /^(?:move|get)_/.test(name),
-    );
   const trust = trustIn(message, editor);
   // "Delete everything" may mean the files.
   const isOpen = unheard.length > 0 || text.includes('?') || (readings.get('clear') ?? 0) > LIKELY;
   const isSure = !isTalk && !editor.mustShow && calls.every((call) => trust > neededFor(call, draft, isOpen));
-  if (deeds.length === 0 || settled.length > 0 || (isNamed && !isQuestion(text)) || isSure) return { calls, notes };
+  if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };
   return trust > LIKELY
     ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
     : tell(message, new Draft(request), request);
