@@ -20,9 +20,10 @@ export async function ensurePackages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   await endRunningApplication();
   console.log('Installing packages …');
-  // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc.
+  // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc, nor
+  // writes the lock file: each version of npm would write another one, and the next `git pull` refuse to replace it.
   const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
-  persist(() => run('npm', [how, '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']));
+  persist(() => run('npm', [how, '--no-save', '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']));
   writeFileSync(stamp, wanted);
 }
 
