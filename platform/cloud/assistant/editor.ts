@@ -26,10 +26,8 @@ const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 const FROM_PDFS = ['pdf-to-office', 'pdf-to-image'];
-const BACK = [
-  ['office-to-pdf', 'pdf-to-office'],
-  ['image-to-pdf', 'pdf-to-image'],
-];
+const RETURNS = ['office-to-pdf', 'pdf-to-office'];
+const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 const RIGHTS = ['print', 'copy', 'modify', 'annotate', 'form', 'assemble'];
 
@@ -98,6 +96,7 @@ export class Editor {
     );
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
+      (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
       BACK.some(
         (pair) =>
           pair.includes(id) &&
