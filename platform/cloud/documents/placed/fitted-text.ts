@@ -1,7 +1,7 @@
 import { around, runsOf, widthOf } from '../reading/area';
 import { runningText } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
-import { sizeOf } from '../reading/text-lines';
+import { isBullet, sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { blankWidth, newWidth } from './letter-widths';
 
@@ -56,7 +56,8 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
       return { words, start, width: drawnWidth(words) };
     }),
   );
-  const all = stretches.flat().map(({ words }) => words);
+  // The sign of a list is as wide as its font draws it.
+  const all = stretches.flatMap((line) => line.flatMap(({ words }) => (words.every(isBullet) ? [] : [words])));
   // Wide blanks fill the lines of a justified text, not its letters.
   const usual = Math.round(missingIn(align === 'justified' ? all.flat().map((word) => [word]) : all) / STEP);
 

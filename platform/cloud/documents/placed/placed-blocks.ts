@@ -63,6 +63,6 @@ export const levelBlocks = ({ parts }: PageTree): Block[] =>
     if (!first || others.length === 0) return first?.blocks ?? [];
     const cells = columns.map(({ blocks }, column) => ({ blocks, column, columns: 1, rows: 1, strokes: {} }));
     const area = around(columns.flatMap(({ blocks }) => blocks));
-    const sides = columns.map(({ x0 }) => x0);
+    const sides = columns.map(({ x0 }, column) => (column === 0 ? area.x0 : x0));
     return [{ kind: 'table', ...area, columns: sides, rows: [{ ...area, cells }], isLayout: true }];
   });

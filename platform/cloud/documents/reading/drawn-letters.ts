@@ -1,4 +1,4 @@
-import { OBJECT, fontName, objectsOf } from '../page-objects';
+import { OBJECT, objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { isPrivate } from './replaced-texts';
@@ -9,9 +9,6 @@ import type { Upright } from './upright';
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
 /** Whether no font but the document's has a letter. */
 export const isUnwritable = (letter: string): boolean => isPrivate(letter) && !KNOWN.test(letter);
-/** Fonts of icons, which may go by the letters of the keys that type them. */
-const ICONS = /awesome|marvosym|dings|dingbats|icon/i;
-const KEY = /^[\w§]$/;
 
 /** Narrower or wider letters, measured in their size, are braces around several lines, or other drawings. */
 const [NARROWEST, WIDEST] = [0.3, 3];
@@ -23,11 +20,6 @@ export function withDrawnLetters(
   upright: Upright,
 ): { characters: readonly Character[]; drawings: Shape[] } {
   const objects = objectsOf(page);
-  const icons = new Set(
-    objects
-      .filter(({ type, handle }) => type === OBJECT.text && ICONS.test(fontName(lib.FPDFTextObj_GetFont(handle))))
-      .map(({ handle }) => handle),
-  );
   const bent = new Set(
     objects
       .filter(({ type, matrix: [a, b, c, d] }) => {
@@ -36,16 +28,14 @@ export function withDrawnLetters(
       })
       .map(({ handle }) => handle),
   );
-  if (icons.size + bent.size === 0 && !characters.some(({ text }) => isUnwritable(text)))
-    return { characters, drawings: [] };
+  if (bent.size === 0 && !characters.some(({ text }) => isUnwritable(text))) return { characters, drawings: [] };
   const texts = page.withText(
     (text) => new Map(characters.map((letter) => [letter, lib.FPDFText_GetTextObject(text, letter.index)])),
   );
   /** By how much the private letters of each text outnumber the others. */
   const surplus = new Map<number, number>();
   for (const [letter, text] of texts) {
-    const isOwn = isUnwritable(letter.text) || (icons.has(text) && KEY.test(letter.text));
-    if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isOwn ? 1 : -1));
+    if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isUnwritable(letter.text) ? 1 : -1));
   }
   const isDrawn = (text: number | undefined): boolean => bent.has(text ?? 0) || (surplus.get(text ?? 0) ?? -1) >= 0;
   const drawings = objects.flatMap(({ handle, bounds }, index) =>

@@ -72,9 +72,11 @@ export const unknownLetters = (bytes: Buffer): Unknown =>
 export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean {
   let isChanged = false;
   for (const [, font] of context.enumerateIndirectObjects()) {
-    if (!(font instanceof PDFDict) || font.has(name('ToUnicode'))) continue;
+    if (!(font instanceof PDFDict)) continue;
     const baseFont = font.lookup(name('BaseFont'));
     const face = baseFont instanceof PDFName ? baseFont.decodeText() : '';
+    // Some programs take the key that types a euro sign for its meaning.
+    if (font.has(name('ToUnicode')) && !EURO_FONT.test(face)) continue;
     const codes = unknown.get(face) ?? unknown.get(face.replace(/^[A-Z]{6}\+/, ''));
     const parts = font.lookup(name('DescendantFonts'));
     const isWide = parts instanceof PDFArray;

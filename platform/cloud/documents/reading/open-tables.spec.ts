@@ -224,3 +224,23 @@ it('keeps the lines of a row together whose other texts stand beside the last on
     ['1', 'line', '6.00'],
   ]);
 });
+
+it('leaves texts above a table alone that stand further away than its rows', () => {
+  const texts = [['3.1 The rent consists of these parts:'], ...items];
+  const words = texts.flatMap((row, at) => rowsAt(at === 0 ? 80 : 100 + at * 14, [50, 300, 350], [row]));
+  expect(textsOf(linesOf(words))).toEqual([[texts[0]], items]);
+});
+
+it('draws a line along a table whole, and alike in all cells where it ends within one', () => {
+  const [stretch] = stretchesOf(linesOf(rowsAt(100, [50, 300, 350], items)));
+  const line = (at: number, from: number, to: number) => ({ at, from, to, thickness: 1, color: '000000', objects: [] });
+  const across = [line(97, 45, 400), line(112, 60, 400)];
+  const { table } = openTable(stretch as Stretch, { across, down: [], grounds: [] }, () => []);
+  const [head] = table.rows;
+  expect([table.x0, table.x1]).toEqual([45, 400]);
+  expect(head?.cells.map(({ strokes }) => [strokes.top?.part, !!strokes.bottom?.part])).toEqual([
+    [undefined, true],
+    [undefined, true],
+    [undefined, true],
+  ]);
+});

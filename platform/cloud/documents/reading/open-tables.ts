@@ -18,14 +18,17 @@ export function openTable(
   read: Read,
 ): DrawnTable {
   const { x0, x1, y0, y1 } = around(lines);
-  const rules = shapes.across.filter(({ at, from, to }) => at > y0 && at < y1 && from < x1 && to > x0);
+  const height = median(lines.map(heightOf));
+  // A much longer line lies below what stands beside the table as well.
+  const isOwn = ({ from, to }: Rule): boolean =>
+    Math.min(x1, to) - Math.max(x0, from) > (to - from) * CELLS.leastStroke;
+  const rules = shapes.across.filter((rule) => rule.at > y0 - height && rule.at < y1 + height && isOwn(rule));
   const rows = rowsOf(
     (cells[0] ?? []).map((_, column) => columnOf(cells, column)),
     rules.filter(({ from, to }) => 2 * (to - from) > x1 - x0).map(({ at }) => at),
   );
   const columns = (rows[0] ?? []).map((_, column) => around(columnOf(rows, column)));
   const texts = rows.map((row) => around(row.flat()));
-  const height = median(lines.map(heightOf));
   // It is as wide as the grounds of its rows, and the lines between them.
   const own = shapes.grounds.filter((ground) => texts.some((text) => isBehind(ground, text)));
   const left = Math.min(columns[0]?.x0 ?? 0, ...own.map((ground) => ground.x0), ...rules.map(({ from }) => from));
@@ -35,16 +38,14 @@ export function openTable(
     ...columns.slice(1).map((_, column) => edgeBefore(column + 1, columns, rows, own)),
     sideAt(right),
   ];
+  const edges = [...rules.map(({ at }) => at), ...own.flatMap((ground) => [ground.y0, ground.y1])];
   // Between two texts, or in the white around all of them.
   const ys = [...texts, undefined]
     .map((text, row): Side => {
       const [above, below] = [texts[row - 1]?.y1 ?? y0 - height, text?.y0 ?? y1 + height];
       const [from, to] = [Math.min(above, below) - CELLS.overlap, Math.max(above, below) + CELLS.overlap];
-      // A much longer one lies below what stands beside the table as well.
-      const isOwn = (rule: Rule): boolean =>
-        Math.min(right, rule.to) - Math.max(left, rule.from) > (rule.to - rule.from) * CELLS.leastStroke;
-      const line = shapes.across.find((rule) => rule.at > from && rule.at < to && isOwn(rule));
-      return sideAt(line?.at ?? (row === 0 ? y0 : text ? (above + below) / 2 : y1), CELLS.overlap);
+      const edge = edges.find((at) => at > from && at < to);
+      return sideAt(edge ?? (row === 0 ? y0 : text ? (above + below) / 2 : y1), CELLS.overlap);
     })
     // The lines of a tall cell may reach past the next row.
     .sort((a, b) => middleOf(a) - middleOf(b));

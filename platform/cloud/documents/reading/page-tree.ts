@@ -134,7 +134,8 @@ export class PageReader {
     const isInside = (thing: Area): boolean => holds(area, thing);
     const { words, blocks } = this.#things;
     const inside = { words: words.filter(isInside), blocks: blocks.filter(isInside) };
-    const [word] = inside.words;
+    const isBeside = (other: Word): boolean => !isInside(other) && overlapDown(other, area) > heightOf(other) / 2;
+    const [word] = words.some(isBeside) ? inside.words : [];
     if (word && grid.xs.length + grid.ys.length === 4 && heightOf(area) < word.size * CELLS.tight) {
       for (const rule of grid.across) this.#marks.add(rule);
       return;

@@ -83,6 +83,6 @@ const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT$|b
 
 /** Fonts that everybody has, or that look much like one of them. */
 const FAMILIES = [
-  [/calibri|carlito/i, 'Calibri'],
+  [/calibri|carlito|^lato\b/i, 'Calibri'],
   [/cambria|caladea|georgia/i, 'Cambria'],
 ] as const;

@@ -8,14 +8,14 @@ import { withDocument } from '../pdfium';
 import { shownCharacters } from './sign-fonts';
 
 /** What a page shows whose font draws these signs in place of others. */
-async function shown(signs: string, typed: string): Promise<string> {
+async function shown(signs: string, typed: string, BaseFont = 'Own'): Promise<string> {
   const program = readFileSync(fontFile('liberation/LiberationMono', false, false));
   const font = create(program);
   const codes = Array.from(signs, (sign) => font.glyphForCodePoint(sign.codePointAt(0) ?? 0).id);
   const document = await PDFDocument.create();
   const { context } = document;
   const { node } = document.addPage([200, 100]);
-  const own = { Type: 'Font', BaseFont: 'Own' };
+  const own = { Type: 'Font', BaseFont };
   const FontFile2 = context.register(context.flateStream(program, { Length1: program.length }));
   const FontDescriptor = context.register(
     context.obj({ Type: 'FontDescriptor', FontName: 'Own', Flags: 4, Ascent: 800, Descent: -200, FontFile2 }),
@@ -40,4 +40,9 @@ async function shown(signs: string, typed: string): Promise<string> {
 it('reads lines where a font draws them in place of braces and tildes, and no others', async () => {
   expect(await shown('─═-_=lI', '}~-_=lI')).toBe('─═-_=lI');
   expect(await shown('}~', '}~')).toBe('}~');
+});
+
+it('reads what fonts of signs show for the keys that type it, and leaves what no text can have to be drawn', async () => {
+  expect(await shown('abc', '4lA', 'ABCDEF+D050000L')).toBe('✔●\uFFFD');
+  expect(await shown('ab', '{¤', 'ABCDEF+MarVoSym')).toBe('◦€');
 });

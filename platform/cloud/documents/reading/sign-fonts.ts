@@ -4,22 +4,26 @@ import type { Character, PdfPage } from '../pdfium';
 import { near } from './area';
 import { drawnSides, isSameDrawing, linesFor } from './letter-strokes';
 
-/** Fonts of signs that everybody types with the letters of a keyboard. */
-const [SIGN_FONT, KNOWN_FONT] = [/(?:web|wing)dings/i, /wingdings(?!.?[23])/i];
 /** Draws the sign for the key of “`”, as it is older than its place among all letters. */
 const RUPEE_FONT = /rupee/i;
-/** Letters, or their numbers in such a font; some documents say themselves what is meant. */
-const TYPED = /^[\p{L}\p{N}\u00A1-\u00BF\uF020-\uF0FF]$/u;
+/** Keys, or their numbers in a font of signs; some documents say themselves what is meant. */
+const TYPED = /^[!-~\p{L}\p{N}\u00A1-\u00BF\uF020-\uF0FF]$/u;
 /** Signs that look like a line in no usual font; some draw rules with them, single or double. */
 const RULING = /^[a-z\d{}~^`@#$%&*]$/i;
 const RULES = ['', '─', '═'] as const;
-/** What the known one has for them, from these numbers on. */
-const SIGNS: ReadonlyMap<number, string> = new Map(
-  Object.entries({
-    ...{ 0x28: '☎✆✉', 0x4a: '☺', 0x4c: '☹', 0x6c: '●❍■□□❑❒◆◆◆❖◆☒', 0x9f: '•', 0xa1: '○', 0xa7: '▪☐', 0xab: '★' },
-    ...{ 0xd8: '➢', 0xdf: '←→↑↓', 0xe8: '➔', 0xfb: '✗✓☒☑' },
-  }).flatMap(([first, signs]) => Array.from(signs, (sign, at) => [Number(first) + at, sign] as const)),
-);
+/** Fonts of signs that everybody types with a keyboard, with what they have from these keys on; all else of them is drawn. */
+const SIGN_FONTS: readonly [RegExp, Readonly<Record<number, string>>][] = [
+  [
+    /wingdings(?!.?[23])/i,
+    {
+      ...{ 0x28: '☎✆✉', 0x4a: '☺', 0x4c: '☹', 0x6c: '●❍■□□❑❒◆◆◆❖◆☒', 0x9f: '•', 0xa1: '○', 0xa7: '▪☐', 0xab: '★' },
+      ...{ 0xd8: '➢', 0xdf: '←→↑↓', 0xe8: '➔', 0xfb: '✗✓☒☑' },
+    },
+  ],
+  [/dingbats|D050000L/i, { 0x33: '✓✔✕✖✗✘', 0x48: '★', 0x6c: '●❍■❏❐❑❒▲▼◆❖' }],
+  [/marvosym/i, { 0x7b: '◦', 0xa4: '€' }],
+  [/(?:web|wing)dings|awesome|icons/i, {}],
+];
 /** In letter sizes. */
 const SAME = 0.005;
 /** Stands for a sign that can only be drawn. */
@@ -28,19 +32,19 @@ const DRAWN = '\uFFFD';
 /** The page's letters, with what people see in place of the keys that type it: a box instead of a “q”. */
 export function shownCharacters(page: PdfPage): Character[] {
   const characters = page.characters();
-  const fonts = new Map<number, { font: number; name: string }>();
+  const fonts = new Map<number, ReturnType<typeof fontOf>>();
   const capitals = new Map<string, readonly [number, number] | undefined>();
   const rules = new Map<string, string>();
   return page.withText((text) =>
     characters.map((character) => {
       if (isHyphen(character)) return { ...character, text: '-' };
-      const isTyped = TYPED.test(character.text);
-      if (!isTyped && !RULING.test(character.text)) return character;
+      if (!TYPED.test(character.text)) return character;
       const object = direct.FPDFText_GetTextObject(text, character.index);
-      const { font, name } = fonts.get(object) ?? fontOf(object);
-      fonts.set(object, { font, name });
+      const own = fonts.get(object) ?? fontOf(object);
+      fonts.set(object, own);
+      const { font, name, signs } = own;
       if (character.text === '`' && RUPEE_FONT.test(name)) return { ...character, text: '₹' };
-      if (!SIGN_FONT.test(name)) {
+      if (!signs) {
         const key = `${font} ${character.text}`;
         const rule = rules.get(key) ?? ruleFor(font, character.text);
         rules.set(key, rule);
@@ -51,9 +55,9 @@ export function shownCharacters(page: PdfPage): Character[] {
           ? { ...character, text: character.text.toUpperCase() }
           : character;
       }
-      if (!isTyped) return character;
-      const sign = KNOWN_FONT.test(name) ? SIGNS.get(character.text.charCodeAt(0) & 0xff) : undefined;
-      return { ...character, text: sign ?? DRAWN };
+      const key = character.text.charCodeAt(0) & 0xff;
+      const [first, row = ''] = Object.entries(signs).findLast(([from]) => Number(from) <= key) ?? [];
+      return { ...character, text: Array.from(row)[key - Number(first)] ?? DRAWN };
     }),
   );
 }
@@ -62,9 +66,10 @@ export function shownCharacters(page: PdfPage): Character[] {
 const isHyphen = ({ text, ink: [left, bottom, right, top] }: Character): boolean =>
   text === '=' && top - bottom < 0.3 * (right - left);
 
-function fontOf(object: number): { font: number; name: string } {
+function fontOf(object: number) {
   const font = lib.FPDFTextObj_GetFont(object);
-  return { font, name: fontName(font) };
+  const name = fontName(font);
+  return { font, name, signs: SIGN_FONTS.find(([form]) => form.test(name))?.[1] };
 }
 
 const ruleFor = (font: number, letter: string): string => (RULING.test(letter) && RULES[linesFor(font, letter)]) || '';

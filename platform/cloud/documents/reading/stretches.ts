@@ -8,7 +8,7 @@ import type { Line, Word } from './lines';
 import { goesOn } from './steps';
 import { besideEachOther, columnOf } from './table-rows';
 import type { Rows } from './table-rows';
-import { SIDES, TABLES, WHITE } from './tolerances';
+import { PARTS, SIDES, TABLES, WHITE } from './tolerances';
 
 /** Lines below each other that agree on where columns are, or a single one. */
 export interface Stretch {
@@ -83,6 +83,7 @@ function stretchesIn(
     best.push(found);
   });
   const texts = rows.map((row) => row.flatMap(({ words }) => textsOf(words)));
+  const whiteAbove = (at: number): number => distanceOf(rows[at]?.[0] as Line, rows[at - 1]?.at(-1));
   const stretches: Stretch[] = [];
   const placesOf = (sides: readonly Side[]): number[] => sides.map((side) => x0 + (side.from + side.to) / 2);
   const cellsIn = (start: number, stop: number, sides: readonly Side[]): Rows =>
@@ -102,23 +103,22 @@ function stretchesIn(
     const places = placesOf(sides);
     const amounts = texts.slice(from, end).flatMap((own) => own.filter((text) => text.every(isFigure)));
     const ends = new Set(amounts.map((text) => Math.round(around(text).x1)));
-    const before = best[from];
     /** The cells of a row that names columns: names may be longer than these, and stand close to each other. */
     const namesAt = (at: number): Word[][] | undefined => {
       const names = (rows[at] ?? []).flatMap(namesIn);
       const cells = cellsOf(names, places);
       const isApart = cells.filter(({ length }) => length > 0).length === names.length && names.length > 1;
-      const isTitle = texts[at]?.length === 1 && 2 * names.length < cells.length;
-      return isApart && !isTitle && names.every(({ length }) => length <= TABLES.mostWords) ? cells : undefined;
+      return isApart && names.every(({ length }) => length <= TABLES.mostWords) ? cells : undefined;
     };
-    const isNamed = (at: number): boolean => {
-      const [above, below] = [rows[at - 1]?.at(-1), rows[at]?.[0]];
-      if (!above || !below || distanceOf(below, above) >= 1 || goesOn(above, below, x1)) return false;
-      return !!namesAt(at - 1) && !(before?.sides.length && above.words.some(isFigure));
-    };
+    const isNamed = (at: number): boolean =>
+      whiteAbove(at) < 1 && !goesOn(rows[at - 1]?.at(-1), rows[at]?.[0] as Line, x1) && !!namesAt(at - 1);
     let start = from;
-    if (sides.length > 0 && (!before?.sides.length || from - before.from <= MOST_NAMES))
-      while (from - start < MOST_NAMES && isNamed(start)) start -= 1;
+    if (sides.length > 0) while (from - start < MOST_NAMES && isNamed(start)) start -= 1;
+    // Texts above a table say nothing of its columns either, but stand further away than its rows.
+    let first = start;
+    while (first < end - 1 && texts[first]?.length === 1) first += 1;
+    const white = median(rows.slice(first + 1, end).map((_, at) => whiteAbove(first + 1 + at)));
+    for (let at = first; at > start; at -= 1) if (whiteAbove(at) > white + PARTS.closeLines) start = at;
     const cells = texts.slice(start, end).map((own, index) => {
       const at = start + index;
       const isHead = at < from || (at === from && own.length < places.length);

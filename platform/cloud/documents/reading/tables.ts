@@ -36,29 +36,28 @@ export function tableOf(
   read: Read,
 ): DrawnTable {
   const drawn = new Set<Rule | Shape>();
+  const [left, right] = [middleOf(xs[0]), middleOf(xs.at(-1))];
+  /** Where a line ends between two sides, all of its cells draw their parts of it. */
+  const isLoose = ({ from, to }: Rule): boolean =>
+    [Math.max(from, left), Math.min(to, right)].some(
+      (end) => !xs.some((side) => near(middleOf(side), end, CELLS.padding)),
+    );
   const strokeAt = (rules: readonly Rule[], edge: Side | undefined, from: number, to: number): Stroke | undefined => {
     const partOf = (rule: Rule): Pick<Area, 'x0' | 'x1'> => ({
       x0: Math.max(rule.from, from),
       x1: Math.min(rule.to, to),
     });
-    // Above a total, the line of each column may be as short as its amounts.
-    const rule = rules.find(
-      (each) =>
-        edge &&
-        each.at > edge.from - 1 &&
-        each.at < edge.to + 1 &&
-        widthOf(partOf(each)) > Math.min(to - from, each.to - each.from) * CELLS.leastStroke,
-    );
+    const least = rules === across ? CELLS.padding : (to - from) * CELLS.leastStroke;
+    const [rule] = rules
+      .filter((each) => edge && each.at > edge.from - 1 && each.at < edge.to + 1 && widthOf(partOf(each)) > least)
+      .sort((a, b) => widthOf(partOf(b)) - widthOf(partOf(a)));
     if (!rule) return undefined;
     drawn.add(rule);
     const area = (rules === across ? levelArea : uprightArea)({ ...rule, from, to });
     // Nobody sees the side of a ground that has its colour.
     if (grounds.some((ground) => ground.color === rule.color && holds(ground, area))) return undefined;
-    const part = partOf(rule);
-    return {
-      ...{ color: rule.color, thickness: rule.thickness },
-      ...(widthOf(part) < to - from - CELLS.padding && { part }),
-    };
+    const { color, thickness } = rule;
+    return { color, thickness, ...(rules === across && isLoose(rule) && { part: partOf(rule) }) };
   };
   // An edge at which no cell begins parts nothing.
   const starts = [...new Set(places.map(({ column }) => column))].sort((a, b) => a - b);

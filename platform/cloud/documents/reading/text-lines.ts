@@ -109,7 +109,7 @@ function piecesOf(words: readonly PlacedWord[]): PlacedWord[][] {
     const last = piece?.at(-1);
     const gap = word.x0 - (last?.x1 ?? word.x0);
     // “11. 11. 2011” is a date.
-    const isMarked = pieces.length === 1 && piece?.length === 1 && isMark(last) && !/^\d/.test(word.text);
+    const isMarked = pieces.length === 1 && !piece?.[1] && isMark(last) && (isBullet(last) || !/^\d/.test(word.text));
     const isAfterMark = isMarked && gap > MARK_GAP * word.size;
     if (piece && !word.isLed && !isAfterMark && gap < MAX_GAP * word.size) piece.push(word);
     else pieces.push([word]);

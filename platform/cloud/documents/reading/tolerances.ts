@@ -105,7 +105,7 @@ export const PARTS = {
   /** In points: of the white beside a border, and how much two blocks at one height share of it. */
   border: 2,
   overlap: 4,
-  /** Between the lines of a text beside a picture, in heights of them. */
+  /** Between the lines of a text beside a picture or above a table, in heights of them. */
   closeLines: 0.6,
   /** The share that begins together: at most of columns that run on, and at least in a table. */
   mostStep: 0.4,
