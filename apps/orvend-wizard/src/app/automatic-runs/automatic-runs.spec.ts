@@ -589,6 +589,17 @@ describe('a run that lost the connection', () => {
     expect(notices[2]?.runId).toBe(window.rows[0]?.id);
   });
 
+  it('keeps the merged document and what failed for good, though all others run again with the lost one', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
+    await window.arrive('a', ...files(6));
+    const [lost, locked, ...merged] = files(6) as [string, string, ...string[]];
+    connectivity().reportUnreachable();
+    await window.finishMerge(window.runs[0]!, { [lost]: 'ostrel-timeout', [locked]: 'password-protected' });
+    expect(window.attempts).toEqual([['waiting', 'offline', [lost, ...merged]]]);
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1 };
+    expect(window.rows.at(-1)).toMatchObject({ filesProcessed: 5, succeeded: 4, failed: 1, unfinishedFiles });
+  });
+
   it('runs once more after each outage, also after one that outlasts the next run', async () => {
     const window = await TestWindow.open(twoWorkflows());
     await window.arrive('a', '/in-a/1.pdf');

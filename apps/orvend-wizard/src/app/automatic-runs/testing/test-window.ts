@@ -182,6 +182,25 @@ export class TestWindow {
     await this.settle();
   }
 
+  /** A run that merges its files, without those that failed. */
+  async finishMerge({ events, request }: TestRun, failures: { readonly [file: string]: RunReasonId }): Promise<void> {
+    const { sourceFiles } = request;
+    const timestampUtc = new Date().toISOString();
+    const step = { stepIndex: 0, stepName: 'Merge PDFs', blockId: 'merge-pdfs' };
+    for (const [file, reasonId] of Object.entries(failures)) {
+      const about = { timestampUtc, fileIndex: sourceFiles.indexOf(file), fileName: getFileName(file) };
+      events.next({ ...about, ...step, type: 'stepFailed', failureKind: 'unknown', error: '', reasonId });
+      events.next({ ...about, type: 'fileCompleted', success: false, outputPaths: [] });
+    }
+    const merged = { fileIndex: sourceFiles.length, fileName: 'merged.pdf', outputPaths: ['/out-a/merged.pdf'] };
+    events.next({ ...merged, timestampUtc, type: 'fileCompleted', success: true });
+    const failedFiles = Object.keys(failures).length;
+    const succeededFiles = sourceFiles.length - failedFiles;
+    events.next({ type: 'runCompleted', timestampUtc, succeededFiles, failedFiles, cancelled: false });
+    events.complete();
+    await this.settle();
+  }
+
   /** A run over a data file: the first of its rows have a result, and the cloud didn't answer for the others. */
   async finishRows({ events, request }: TestRun, rowCount: number, saved: number): Promise<void> {
     const rows = request.dataRows ?? Array.from({ length: rowCount }, (_, row) => row);
