@@ -10,6 +10,8 @@ const MAX_RERUN_FILES = 500;
  */
 export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly string[]): RunHistoryEntry | undefined {
   const gone = new Set(fileNames);
+  // The merged document stays a result of this run.
+  for (const name of run.unfinishedFiles?.merged ?? []) gone.delete(name);
   const { succeeded, skipped = 0, excluded = 0, fileResults = [], fileResultsOmitted } = run;
   const savedOrSkipped = succeeded + skipped + excluded;
   // A data file makes more results than there are documents.
@@ -43,5 +45,7 @@ function leftOf(unfinished: RunUnfinishedFiles, gone: ReadonlySet<string>): RunU
   if (unfinished.dataRows) return undefined;
   const count = unfinished.count - gone.size;
   const fileNames = unfinished.fileNames.filter((name) => !gone.has(name));
-  return count > 0 ? { ...unfinished, fileNames, count } : undefined;
+  // Whoever mends the others wants them merged with these as well.
+  const merged = unfinished.merged && [...unfinished.merged, ...gone];
+  return count > 0 ? { ...unfinished, fileNames, count, ...(merged && { merged }) } : undefined;
 }

@@ -596,7 +596,9 @@ describe('a run that lost the connection', () => {
     connectivity().reportUnreachable();
     await window.finishMerge(window.runs[0]!, { [lost]: 'ostrel-timeout', [locked]: 'password-protected' });
     expect(window.attempts).toEqual([['waiting', 'offline', [lost, ...merged]]]);
-    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1 };
+    // Running it again makes the whole document.
+    const others = [...merged, lost].map(getFileName);
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1, merged: others };
     expect(window.rows.at(-1)).toMatchObject({ filesProcessed: 5, succeeded: 4, failed: 1, unfinishedFiles });
   });
 

@@ -89,12 +89,7 @@ export class LostConnectionService {
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
     const id = this.attempts.record({ ...run, files: again, dataRows, reason: 'offline' });
-    // The merged document stays a result of this run.
-    const inMerged = new Set(merged);
-    this.history.takeUnfinished(
-      entry.id,
-      again.map(getFileName).filter((name) => !inMerged.has(name)),
-    );
+    this.history.takeUnfinished(entry.id, again.map(getFileName));
     const left = this.rowOf(entry);
     void this.attempts.settleAll();
     return left ?? (isOutage ? { ...entry, id } : undefined);
