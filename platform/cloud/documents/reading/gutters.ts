@@ -24,18 +24,9 @@ export function guttersOf(things: readonly Thing[], least: number): Area[] {
       (each) => each.x0 < white.x1 && each.x1 > white.x0 && each.y0 <= white.y0 && each.y1 >= white.y1,
     );
     if (beside.length === 0 || widthOf(white) < least || isKnown) continue;
-    const foot =
-      narrowed(
-        white,
-        down.filter((other) => other.y1 > white.y1),
-        least,
-      )?.y0 ?? y1;
-    const head =
-      narrowed(
-        white,
-        up.filter((other) => other.y0 < white.y0),
-        least,
-      )?.y1 ?? y0;
+    const [below, above] = [down.filter((other) => other.y1 > white.y1), up.filter((other) => other.y0 < white.y0)];
+    const foot = narrowed(white, below, least)?.y0 ?? y1;
+    const head = narrowed(white, above, least)?.y1 ?? y0;
     found.push({ ...white, y0: head, y1: foot });
   }
   return found;

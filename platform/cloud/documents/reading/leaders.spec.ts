@@ -12,4 +12,7 @@ it('leaves out the dots that lead to a number, but not those in the empty cells 
     withoutLeaders(lineOf(['Pensions', '...', '...', '...', '51.00'], step)).map(({ text }) => text);
   expect(textsIn(12)).toEqual(['Pensions', '51.00']);
   expect(textsIn(60)).toEqual(['Pensions', '...', '...', '...', '51.00']);
+  // To sign and to date.
+  const form = ['Signed', '......', 'Chairman', 'Date', '......'];
+  expect(withoutLeaders(lineOf(form, 12)).map(({ text }) => text)).toEqual(form);
 });

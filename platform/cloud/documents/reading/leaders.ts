@@ -32,8 +32,8 @@ function ledWords(words: readonly Word[]): Word[] {
       dots = [];
     }
   }
-  // At the end of a line, they are there to write on.
-  return [...result, ...dots];
+  // At the end of a line, they are there to write on, and so are all others in it.
+  return dots.length > 0 ? [...words] : result;
 }
 
 /** Dots may touch the words that they stand between, which are as wide as such letters are. */

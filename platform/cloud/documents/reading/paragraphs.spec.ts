@@ -25,8 +25,24 @@ const DASH = ['The survey of the harbour', '– nearly finished and was', 'when 
 const INTRO = TEXT.slice(0, 4);
 const TWO = [...lines(TEXT.slice(0, 3), [50, 100]), ...lines(['Quay Road was next,', 'to be done in May.'], [50, 140])];
 const QUESTION = [...lines(['So how were you involved'], [50, 100]), ...lines(['with the harbour?'], [70, 112])];
+/** Lines of one width, but for that before the last two: no room was left there for the next word. */
+const JUSTIFIED = [
+  'The survey of the quay',
+  'was finished by May or',
+  'had then to end, after',
+  'a few weeks after it.',
+  'Quay Road was then the',
+  'only road that was not',
+  'yet done in the autumn',
+  'or by June.',
+];
 
 it.each([
+  [
+    'two justified texts, the first of which nearly fills its last line',
+    lines(JUSTIFIED, [50, 100]),
+    [JUSTIFIED.slice(0, 4).join('\n'), JUSTIFIED.slice(4).join('\n')],
+  ],
   ['a small line right below a heading', HEADING, ['Price list', 'October 2031']],
   ['the lines of an address', lines(ADDRESS, [50, 100]), ADDRESS],
   ['a narrow text', lines(TEXT, [50, 100]), [TEXT.join('\n')]],

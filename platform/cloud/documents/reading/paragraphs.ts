@@ -102,6 +102,10 @@ const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
   const { x0, x1 } = around(block);
   const usual = median(block.slice(1).map((line, index) => line.y0 - (block[index]?.y0 ?? 0)));
+  // In a justified text, only the last line of a paragraph ends before the others.
+  const side = median(block.map((line) => line.x1));
+  const isJustified = 4 * block.filter((line) => near(line.x1, side, 1.5)).length >= 3 * block.length;
+  const isEnd = (line: TextLine): boolean => isJustified && line.x1 < side - OVERHANG;
   /** A sentence shows that it goes on, also where nothing else tells how wide its lines are. */
   const isRest = (line: TextLine, last: TextLine): boolean =>
     /^\P{L}{0,2}\p{Ll}[\p{L}’'-]*\P{L}?$/u.test(line.words[0]?.text ?? '') &&
@@ -110,7 +114,8 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
   return runsOf(
     block,
     (line, last, paragraph) =>
-      (isRest(line, last) || (isFull(last, line, right) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) &&
+      (isRest(line, last) ||
+        (isFull(last, line, right) && !isEnd(last) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) &&
       !isElsewhere(line, paragraph, block[block.indexOf(line) + 1], isRest(line, last)) &&
       !(isEntry(line) && (isSign(line) || endsSentence(last) || isSibling(line, paragraph[0]))) &&
       !hasBullet(line) &&

@@ -21,10 +21,10 @@ export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
   const sides = across.filter(({ from, to }) => isSmall(to - from));
   const squares = sides.flatMap((top): Box[] => {
     const side = top.to - top.from;
-    const bottom = sides.find(({ at, from }) => near(at, top.at + side, 1.5) && near(from, top.from, 1.5));
+    const bottom = sides.find(({ at, from }) => near(at, top.at + side, side / 5) && near(from, top.from, 1.5));
     const area = { x0: top.from, x1: top.to, y0: top.at, y1: bottom?.at ?? 0 };
     const isSide = ({ at, from, to }: Rule): boolean =>
-      (near(at, top.from, 1.5) || near(at, top.to, 1.5)) && near(from, top.at, 1.5) && near(to, top.at + side, 1.5);
+      (near(at, top.from, 1.5) || near(at, top.to, 1.5)) && near(from, area.y0, 1.5) && near(to, area.y1, 1.5);
     const lines = bottom ? [top, bottom, ...down.filter(isSide)] : [];
     return bottom ? [{ ...area, signs: ['☐', '☒'], objects: lines.flatMap(({ objects }) => objects) }] : [];
   });

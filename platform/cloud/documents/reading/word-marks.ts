@@ -57,7 +57,7 @@ export function withMarks(
 
 /** Whether one goes on where the other ends. */
 const areBeside = (a: Area, b: Area): boolean =>
-  near(a.y0, b.y0, 1) && near(a.y1, b.y1, 1) && Math.abs(overlapAcross(a, b)) < 1;
+  near(a.y0, b.y0, 1) && near(a.y1, b.y1, 1) && Math.abs(overlapAcross(a, b)) < 2;
 
 function lineOf(word: Word, at: number): Pick<Word, 'line'> | undefined {
   const below = (at - (word.base ?? word.y1 - 0.2 * heightOf(word))) / word.size;

@@ -95,11 +95,11 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
           written?.invented === false &&
           !(drawn[at - 2]?.place.x0 === last.x0 && place.x0 - last.x1 < NO_ROOM * size) &&
           hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size));
-      const blank = gap === undefined ? written : hasWhite ? (written ?? blankAt(character)) : undefined;
-
       const spelled = words.at(-1);
-      if (spelled && isLowQuote(spelled.word, letter))
-        Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
+      const isQuoted = !!spelled && isLowQuote(spelled.word, letter);
+      if (isQuoted) Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
+      const isWritten = !isQuoted && (gap === undefined || hasWhite);
+      const blank = isWritten ? (written ?? (hasWhite ? blankAt(character) : undefined)) : undefined;
       const isPhrase = angle !== undefined || runsLeft(letter.text);
       const isSpread = joint === '' && LETTER.test(letter.text) && LETTER.test(spelled?.word.text.slice(-1) ?? '');
       const reach = size * (isSpread ? SPREAD_REACH : blank && isPhrase ? FAR_REACH : REACH);

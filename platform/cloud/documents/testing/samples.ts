@@ -110,14 +110,14 @@ export async function stampedContract(name: string, unreadable: string): Promise
   return Buffer.from(await document.save());
 }
 
-/** Boxes and circles before their texts; the first of each is ticked. */
+/** Boxes, a little higher than wide, and circles before their texts; the first of each is ticked. */
 export async function tickedForm(texts: readonly string[], choices: readonly string[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const page = document.addPage([400, 400]);
   texts.forEach((text, index) => {
     page.drawText(text, { x: 50, y: 350 - index * 30, size: 12 });
     const field = document.getForm().createCheckBox(`box${index}`);
-    field.addToPage(page, { x: 30, y: 348 - index * 30, width: 12, height: 12 });
+    field.addToPage(page, { x: 30, y: 347 - index * 30, width: 12, height: 14 });
     if (index === 0) field.check();
   });
   const choice = document.getForm().createRadioGroup('choice');
