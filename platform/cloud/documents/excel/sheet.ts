@@ -34,7 +34,7 @@ export function sheetOf(found: readonly Part[], scale: number): Sheet {
   for (const table of tables) {
     const [main = table] = tables;
     const own = withTitles(table);
-    const part = table.columns.length === main.columns.length ? own : inColumnsOf(own, widths, scale);
+    const part = table.columns.length === main.columns.length ? own : inColumnsOf(own, main, widths, scale);
     growFor(part, widths, scale);
     placed.set(table, part);
   }

@@ -228,7 +228,7 @@ export class PageReader {
 export const blocksOf = (words: readonly Word[], { upright }: Pick<PageContent, 'upright'>): Block[] => {
   const nothing = { across: [], down: [], pictures: [], drawings: [], grounds: [], turned: [], written: [] };
   return new PageReader({ ...nothing, upright, words: [...words] })
-    .parts()
+    .parts({ x0: 0, x1: upright.width })
     .flatMap((parts) => parts.flatMap(({ blocks }) => blocks));
 };
 
