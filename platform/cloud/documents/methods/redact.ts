@@ -101,7 +101,7 @@ async function hide(
     removeRemarks(document);
     // Each page got a copy of its own of what all of them show.
     joinDuplicates(document);
-    return withoutRemains(await saveEdited(document));
+    return withoutRemains(await document.save({ updateFieldAppearances: false, useObjectStreams: false }));
   } finally {
     source.close();
   }
@@ -159,5 +159,8 @@ async function packNewPictures(document: PDFDocument, redacted: Buffer, known: R
   await shrinkPictures(document, changed, { dpi: Infinity, jpeg: JPEG_QUALITY }, () => undefined);
 }
 
-/** Written anew from its first page on, so that nothing stays that the document no longer refers to. */
-const withoutRemains = (bytes: Buffer): Buffer => withDocument(bytes, (document) => document.save());
+/**
+ * Written anew from its first page on, so that nothing stays that the document no longer refers to. Of a packed list of
+ * objects the library would keep a copy, with random signs that may look like a word.
+ */
+const withoutRemains = (bytes: Uint8Array): Buffer => withDocument(bytes, (document) => document.save());

@@ -20,6 +20,8 @@ const SAYINGS = ['D', 'Dest', 'AS', 'V', 'DV'].map(name);
 /** The looks of a field, each by the name of what it says if it is ticked. */
 const LOOKS = ['N', 'R', 'D'].map(name);
 const UNTICKED = name('Off');
+/** Begins the list of a picture's colors, which are written like a text. */
+const PALETTE = name('Indexed');
 /** What programs keep beside a drawing for themselves. */
 const RECORDS = ['Metadata', 'PieceInfo'].map(name);
 const UTF8_MARK = Buffer.from('\uFEFF');
@@ -59,7 +61,7 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
   };
   const visit = (object: PDFObject): void => {
     if (object instanceof PDFRawStream) visit(object.dict);
-    else if (object instanceof PDFArray) {
+    else if (object instanceof PDFArray && object.asArray()[0] !== PALETTE) {
       object.asArray().forEach((entry, index) => {
         const rest = replacement(entry);
         if (rest) object.set(index, rest);
