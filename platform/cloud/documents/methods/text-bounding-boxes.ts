@@ -6,7 +6,7 @@ import { readDocument } from '../reading/read-document';
 import { searchFor } from '../reading/word-search';
 import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
-import { pageSearch } from '../redaction/page-search';
+import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from './method';
 
@@ -20,12 +20,10 @@ export const method = defineMethod({
   async run(task) {
     const words = task.params.queries.map(({ text }) => text);
     const searches = words.map((word) => searchFor([word]));
+    const search = new PageSearch();
     const pages = await readDocument(
       task,
-      (page, pageIndex) => {
-        const found = searches.map(pageSearch(page));
-        return found.map((words) => words.map(({ boxes }) => boxes.map((boundingBox) => ({ pageIndex, boundingBox }))));
-      },
+      (page, index) => searches.map(search.read(page, index)).map((found) => found.map(({ places }) => places)),
       { everything: true },
     );
     const shown = words.map((_, query) => pages.flatMap((found) => found[query] ?? []));

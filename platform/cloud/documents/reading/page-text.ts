@@ -30,14 +30,19 @@ export interface PageText {
   /** All letters in the order in which the page's content has them. */
   characters: readonly Character[];
   toBoundingBox(box: Box): BoundingBox;
+  /** As they follow each other in the text. */
+  lines: readonly TextLine[];
   /** What may name the value that begins here, in a form or a table: the short texts above it, the nearest first. */
   above(at: number): readonly string[];
 }
 
 /** Text up to the next break. */
-interface Piece extends Area {
+export interface TextLine extends Area {
   from: number;
   text: string;
+}
+
+interface Piece extends TextLine {
   above?: readonly string[];
 }
 
@@ -82,6 +87,7 @@ export function pageText(page: PdfPage): PageText {
   return {
     text,
     characters,
+    lines: pieces,
     toBoundingBox: (box) => upright.toBoundingBox(upright.toArea(box)),
     boxesOf: (from, to) =>
       boxesOf(letters, Math.ceil(places[from] ?? 0), Math.floor(places[to - 1] ?? 0), upright).map(
@@ -111,13 +117,18 @@ function isWrapped(index: number, pieces: readonly Piece[]): boolean {
 
 function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] {
   if (piece.above) return piece.above;
-  const nearest = pieces
-    .filter((other) => overlapAcross(piece, other) > 0 && other.y1 < piece.y0 + 2 && other.y0 < piece.y0)
-    .filter((other) => piece.y0 - other.y1 < MAX_GAP * heightOf(piece) && other.text.split(' ').length <= MAX_WORDS)
-    .reduce<Piece | undefined>((best, other) => (best && best.y1 >= other.y1 ? best : other), undefined);
+  const short = pieces.filter(({ text }) => text.split(' ').length <= MAX_WORDS);
+  const nearest = nearestAbove(piece, short, MAX_GAP);
   piece.above = nearest ? [nearest.text, ...columnAbove(nearest, pieces)] : [];
   return piece.above;
 }
+
+/** The line above in the same column, if it is no further away than so many heights. */
+export const nearestAbove = <T extends TextLine>(line: T, lines: readonly T[], gap: number): T | undefined =>
+  lines
+    .filter((other) => overlapAcross(line, other) > 0 && other.y1 < line.y0 + 2 && other.y0 < line.y0)
+    .filter((other) => line.y0 - other.y1 < gap * heightOf(line))
+    .reduce<T | undefined>((best, other) => (best && best.y1 >= other.y1 ? best : other), undefined);
 
 /** Letters in their plain form, with the quotes and dashes of a keyboard. */
 const plainLetters = (text: string): string =>

@@ -10,7 +10,14 @@ const MOST_SIDES = 5;
 const [LOWEST, HIGHEST, WHITE] = [3, 80, 4];
 /** Fewer shapes in a row are signs, and a word that is one shape has more corners than most drawings. */
 const [LEAST_LETTERS, LEAST_CORNERS, LEAST_KINDS] = [4, 40, 3];
+/** Of the larger letter, how far another one reaches into it. */
+const MOST_OVERLAP = 0.3;
 const MOVE_TO = 2;
+
+interface Shape extends Pick<PageObject, 'handle' | 'bounds'> {
+  color: string;
+  corners: number;
+}
 
 /** Whether a shape may be a letter, and no line or area. */
 export const isIntricate = (object: number): boolean =>
@@ -18,12 +25,11 @@ export const isIntricate = (object: number): boolean =>
 
 /** The words whose letters are shapes, as design programs write them: only a picture tells what they say. */
 export function drawnWords(objects: readonly PageObject[]): Box[] {
-  const shapes = objects.flatMap((object) => {
-    const { type, handle, bounds } = object;
+  const shapes = objects.flatMap(({ type, handle, bounds }): Shape[] => {
     const [width, height] = sidesOf(bounds);
-    const isLetter =
-      type === OBJECT.path && Math.max(width, height) > LOWEST && Math.min(width, height) < HIGHEST && isFilled(handle);
-    return isLetter ? [{ ...object, corners: lib.FPDFPath_CountSegments(handle) }] : [];
+    const isLetter = type === OBJECT.path && Math.max(width, height) > LOWEST && Math.min(width, height) < HIGHEST;
+    const color = isLetter ? colorOf(handle) : undefined;
+    return color === undefined ? [] : [{ handle, bounds, color, corners: lib.FPDFPath_CountSegments(handle) }];
   });
   return runsOf(shapes, isBeside).flatMap((row) => {
     const kinds = new Set(row.map(({ corners }) => corners).filter((corners) => corners > MOST_SIDES));
@@ -32,7 +38,7 @@ export function drawnWords(objects: readonly PageObject[]): Box[] {
   });
 }
 
-function isWholeWord({ handle, corners }: PageObject & { corners: number }): boolean {
+function isWholeWord({ handle, corners }: Shape): boolean {
   if (corners < LEAST_CORNERS) return false;
   let figures = 0;
   for (let index = 0; index < corners && figures < LEAST_LETTERS; index += 1)
@@ -42,16 +48,26 @@ function isWholeWord({ handle, corners }: PageObject & { corners: number }): boo
 
 const sidesOf = ([left, bottom, right, top]: Box): [width: number, height: number] => [right - left, top - bottom];
 
-/** No further away than a letter is high, whichever way the row runs. */
-function isBeside({ bounds: next }: PageObject, { bounds: last }: PageObject): boolean {
-  const [size, other] = [Math.max(...sidesOf(last)), Math.max(...sidesOf(next))];
-  if (size > 4 * other || other > 4 * size) return false;
-  const room = Math.min(HIGHEST, size);
-  return next[0] < last[2] + room && next[2] > last[0] - room && next[1] < last[3] + room && next[3] > last[1] - room;
+/** Letters of a word have one color, hardly overlap, and stand no further apart than they are high. */
+function isBeside({ bounds: next, color }: Shape, last: Shape): boolean {
+  const [size, other] = [Math.max(...sidesOf(last.bounds)), Math.max(...sidesOf(next))];
+  if (color !== last.color || size > 4 * other || other > 4 * size) return false;
+  const [width, height] = sidesOf([
+    Math.max(next[0], last.bounds[0]),
+    Math.max(next[1], last.bounds[1]),
+    Math.min(next[2], last.bounds[2]),
+    Math.min(next[3], last.bounds[3]),
+  ]);
+  return Math.min(width, height) > -size && Math.min(width, height) < MOST_OVERLAP * size;
 }
 
-const isFilled = (path: number): boolean =>
-  scratch(8, (p) => lib.FPDFPath_GetDrawMode(path, p, p + 4) && lib.pdfium.getValue(p, 'i32') !== 0);
+/** Undefined where the shape isn't filled. */
+const colorOf = (path: number): string | undefined =>
+  scratch(16, (p) => {
+    if (!lib.FPDFPath_GetDrawMode(path, p, p + 4) || lib.pdfium.getValue(p, 'i32') === 0) return undefined;
+    lib.FPDFPageObj_GetFillColor(path, p, p + 4, p + 8, p + 12);
+    return [0, 4, 8].map((at) => lib.pdfium.getValue(p + at, 'i32')).join(' ');
+  });
 
 /** With some white around them, as recognition needs it. */
 const surrounding = (boxes: readonly Box[]): Box => [

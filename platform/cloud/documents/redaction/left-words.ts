@@ -4,7 +4,7 @@ import { readDocument } from '../reading/read-document';
 import { searchFor } from '../reading/word-search';
 import { changeTexts } from './file-texts';
 import type { HiddenWords } from './hidden-words';
-import { pageSearch } from './page-search';
+import { PageSearch } from './page-search';
 import { phrasesBelow } from './regions';
 import type { Regions } from './regions';
 import type { Place } from './spelled-words';
@@ -18,13 +18,16 @@ export interface LeftWord extends Place {
 /** Where pages still show these words. Pictures are read anew around what was hidden in them. */
 export async function wordsOnPages(task: Reading, words: readonly string[], near: Regions): Promise<LeftWord[]> {
   if (words.length === 0) return [];
-  const search = searchFor(words);
+  const [search, pages] = [searchFor(words), new PageSearch()];
   const read = readDocument(
     task,
-    (page, pageIndex) => {
-      const found = pageSearch(page)(search);
-      return found.flatMap(({ text, boxes }) => boxes.map((boundingBox) => ({ pageIndex, boundingBox, word: text })));
-    },
+    (page, index) =>
+      pages
+        .read(
+          page,
+          index,
+        )(search)
+        .flatMap(({ text, places }) => places.map((place) => ({ ...place, word: text }))),
     { everything: true, near },
   );
   return (await read).flat();

@@ -1,5 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { unpacked } from '../../../paxlin/fixtures/judges';
 import { turnedDocument } from '../testing/archive-cases';
 import { converted } from '../testing/conversion-cases';
 import {
@@ -10,6 +11,7 @@ import {
   headersInCode,
   invoiceWithData,
   misreadScan,
+  partedNames,
   sealedLetter,
   turnedForm,
 } from '../testing/hiding-places';
@@ -19,6 +21,7 @@ import { boxedForm } from '../testing/reading-cases';
 import { sharedForm } from '../testing/redaction-cases';
 import { changedDocument, scannedDocument, stampedContract } from '../testing/samples';
 import { readableText, seenText } from '../testing/traces';
+import type { Region } from '../testing/traces';
 import { spelled } from './spelled-words';
 import { SECRET, secretDocument } from '../testing/secret-document';
 import { ServiceCaller } from '../testing/service-caller';
@@ -65,6 +68,24 @@ it('is proved by a check that sees what was forgotten', async () => {
   const contract = await stampedContract(...SIGNERS);
   const { words } = await proveRedaction(service, contract, wanted, { forgotten: NAME });
   expect(words.map(({ left }) => left)).toEqual([['text', 'picture', 'file'], []]);
+});
+
+it('finds a name that another page or column parts', async () => {
+  const queries = [{ text: NAME }];
+  const { textBoxes } = await service.find('text-bounding-boxes', { queries }, await partedNames());
+  const [{ matches }] = textBoxes as [{ matches: { boxes: Region[] }[] }];
+  const redacted = await service.change(
+    'redact',
+    { redactions: matches.flatMap(({ boxes }) => boxes) },
+    await partedNames(),
+  );
+  expect(await readableText(redacted)).not.toMatch(/Margaret|Ellison/);
+  expect(await readableText(redacted)).toMatch(/paid[^]*Bristol[^]*signed by Mrs[^]*who lives there/);
+});
+
+it('keeps the colors of a picture, however short a word is', async () => {
+  const redacted = await service.change('redact', { redactions: spelled('3') }, await sealedLetter());
+  expect(unpacked(redacted).toLowerCase()).toContain('<cc2200113388>');
 });
 
 it('finds a word by itself that no place was given for, whoever reads it', async () => {

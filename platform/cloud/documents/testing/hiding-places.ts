@@ -108,6 +108,30 @@ export async function drawnHead(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** A name that goes on behind a page's end, between foot and head, and one in a cell beside others. */
+export async function partedNames(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const [first = '', last = ''] = NAME.split(' ');
+  const pages: [text: string, x: number, y: number][][] = [
+    [
+      [first, 40, 212],
+      ['12 May', 130, 212],
+      ['paid', 220, 212],
+      [last, 40, 200],
+      ['Bristol', 130, 200],
+      [`and this was signed by Mrs ${first}`, 40, 30],
+    ],
+    [[`${last}, who lives there.`, 40, 360]],
+  ];
+  pages.forEach((texts, index) => {
+    const page = document.addPage([400, 400]);
+    page.drawText('Minutes of the meeting', { x: 40, y: 380, size: 8 });
+    page.drawText(`Page ${index + 1} of 2`, { x: 40, y: 10, size: 8 });
+    for (const [text, x, y] of texts) page.drawText(text, { x, y, size: 10 });
+  });
+  return Buffer.from(await document.save());
+}
+
 /** A letter in a printer's spot colors, as its picture is, with a name that runs around a seal and stands with its letters far apart. */
 export async function sealedLetter(): Promise<Buffer> {
   const document = await PDFDocument.create();
