@@ -2,13 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantRequest, ToolUse } from './assistant-request';
 import { lastWish, lastWishAt, parseRecord, textOf } from './conversation';
+import { Draft } from './draft';
 import type { Call } from './draft';
+import { LOCKED_EARLY } from './notes';
 import { planFor } from './plan';
-import { RESULTS_WHERE, plain, withAnswer } from './questions';
+import { FIX_LOCKED, PUT_IN_ORDER, RESULTS_WHERE, plain, withAnswer } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import { removePicked } from './telling';
+import type { Plan } from './telling';
 import type { Outcome } from './summary';
 
 export interface Answer {
@@ -60,12 +63,15 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (asked.text.length > MAX_WISH_LENGTH)
     return say('That is too long for me: say in a few sentences what should happen.');
   if (asked.text === '' && asked.picked.length === 0) return say('All right, nothing has changed.');
-  const { calls, notes, question } = removePicked(asked.text, request) ?? planFor(asked, request);
-  const text = notes.join('\n\n');
-  if (question) return ask(question, request, text);
+  const plan = removePicked(asked.text, request) ?? planFor(asked, request);
   // What a run's log tells may be all that there is to say.
-  return calls.length > 0 ? use(calls, calls.some(isLookBack) ? '' : text) : say(text);
+  if (plan.calls.some(isLookBack)) return use(plan.calls, '');
+  const text = textIn(plan);
+  if (plan.question) return ask(plan.question, request, text);
+  return plan.calls.length > 0 ? use(plan.calls, text) : say(text);
 }
+
+const textIn = ({ doubt = '', notes }: Plan): string => [doubt, ...notes].filter(Boolean).join('\n\n');
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
 function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {
@@ -83,14 +89,17 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   const asked = lastWish(request);
   const isHandedOver = HANDED_OVER.test(asked);
   const { text, fix, isFine } = explainRun(asked, log.value);
+  if (isHandedOver) return say(text);
   // Beside a run in its history, the application offers the fix itself.
-  if (fix && !isHandedOver && request.currentWorkflow.steps.length > 0) return ask(fix, request, text);
-  if (!isFine || isHandedOver) return say(text);
-  const { notes } = planFor(wishOf(request), request);
+  const draft = new Draft(request);
+  if (fix === FIX_LOCKED && !draft.isInOrder) return ask(PUT_IN_ORDER, request, LOCKED_EARLY);
+  const isThere = fix === FIX_LOCKED && draft.indexOf('unprotect-pdf') !== -1;
+  if (fix && !isThere && draft.length > 0) return ask(fix, request, text);
+  if (!isFine) return say(text);
+  const plan = planFor(wishOf(request), request);
   const others = outcomes.filter((outcome) => outcome !== log);
-  return say(
-    [...(notes.length > 0 ? notes : [text]), ...(others.length > 0 ? [summaryOf(others, request)] : [])].join('\n\n'),
-  );
+  const all = [textIn(plan) || text, others.length > 0 ? summaryOf(others, request) : ''].filter(Boolean).join('\n\n');
+  return plan.question ? ask(plan.question, request, all) : say(all);
 }
 
 function ask({ question, multiple, options }: QuestionRow, { blocks }: AssistantRequest, reason = ''): Answer {

@@ -27,6 +27,10 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     const change = changeToUndo(request);
     return change ? { notes: takeBack(change, draft) } : {};
   },
+  order: (draft) => {
+    draft.putInOrder();
+    return {};
+  },
   name: (draft, _, name) => {
     if (name) return { call: { name: 'set_workflow_meta', input: { name } } };
     return draft.calls.length > 0 ? {} : { notes: ['What should the workflow be called?'] };

@@ -84,6 +84,9 @@ export class Draft {
     ) as Standing;
   }
 
+  /** What a setting has, be it chosen or not. */
+  settingAt = (index: number, name: string): string => this.#steps[index]?.values[name] ?? '';
+
   /** What somebody has set in a step. */
   #chosenIn({ id, values }: DraftStep): Values {
     const usual = new Map(this.blockOf(id)?.params?.map((param) => [param.name, param.default]));
@@ -108,10 +111,15 @@ export class Draft {
     return stages.every((stage, index) => index === 0 || stage >= (stages[index - 1] ?? 0));
   }
 
+  putInOrder(): void {
+    this.#steps = this.#steps.toSorted((a, b) => this.#stageOf(a.id) - this.#stageOf(b.id));
+  }
+
   /** "“OCR” makes the text searchable (now: English)", or "“OCR” isn’t among the steps. It makes …". */
   explain(id: string): string {
     const { does = '', chooses = '', takes = {} } = rowOf(id) ?? {};
-    const params = this.blockOf(id)?.params?.filter(({ name }) => name === chooses || name in takes) ?? [];
+    const params =
+      this.blockOf(id)?.params?.filter(({ name }) => name === chooses || name === 'permissions' || name in takes) ?? [];
     const usual = Object.fromEntries(params.map(({ name, default: value = '' }) => [name, value]));
     const at = this.indexOf(id);
     const settings = at === -1 ? '' : settingsInWords({ params }, { ...usual, ...this.valuesAt(at) }, true);

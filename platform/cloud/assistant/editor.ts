@@ -1,5 +1,6 @@
 import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
+import { mend } from './editing/mended-values';
 import { settingsFrom, withPhrases } from './editing/settings';
 import { placesIn } from './editing/step-places';
 import { isEveryday } from './meaning/everyday';
@@ -29,7 +30,15 @@ const FROM_PDFS = ['pdf-to-office', 'pdf-to-image'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
 const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
-const RIGHTS = ['print', 'copy', 'modify', 'annotate', 'form', 'assemble'];
+/** What others may do with a document, and how people speak of it. */
+const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
+  ['print', /print/i],
+  ['copy', /\bcop(?:y|ies|ied)/i],
+  ['modify', /chang|edit|alter|modif/i],
+  ['annotate', /comment|remark|annotat/i],
+  ['form', /\bfill|\bfields?\b/i],
+  ['assemble', /assembl/i],
+];
 
 /** "Page 2 of every file", "the first page from all letters" */
 const OF_EACH = new RegExp(
@@ -42,7 +51,7 @@ const OF_MERGED =
 const ONLY = /(?<!\bnot )\b(?:only|just)\b([^,.;:!?]*)/i;
 /** "Page 5 as a second file" */
 const APART = /\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i;
-const SOME = /\b(?:half|some|a few|most|several)\b/i;
+const SOME = /\b(?:half|some|a few|most|several|only the)\b/i;
 const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
@@ -91,9 +100,13 @@ export class Editor {
   #wanted(): string[] {
     const { message } = this;
     // "Take steps 2 and 3 out" names no pages.
-    const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].filter(
-      (id) => !this.#isByPlace || chanceToStay(message, id) > SURE,
-    );
+    const isHeard = ({ id, topic = '', hears = {} }: StepRow): boolean =>
+      this.#stands(id) &&
+      chanceOf(message, topic) > LIKELY &&
+      Object.values(hears).some(([says]) => says.test(message.text));
+    const wanted = [...stepsTo('add', message), ...stepsTo('change', message)]
+      .filter((id) => !this.#isByPlace || chanceToStay(message, id) > SURE)
+      .concat(STEP_ROWS.flatMap((row) => (isHeard(row) ? row.id : [])));
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
       (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
@@ -139,7 +152,7 @@ export class Editor {
       this.#drop(blocker);
     }
     this.#touched.add(id);
-    if (row.mind) this.told.push(row.mind);
+    if (row.mind && (!this.#stands(id) || Object.keys(values).length > 0)) this.told.push(row.mind);
     if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
     // "Half of them are upside down": the others would be so then.
     if (id === 'rotate-pdf' && !values['page_index'] && SOME.test(this.message.text)) {
@@ -163,15 +176,20 @@ export class Editor {
     const { text } = message;
     const target = FINDERS.includes(row.id) ? REDACT : row.id;
     const { found: read, chance } = valuesFor(row.id, text, message.standing);
+    const heard = this.#heardFor(row);
+    // "The logo is too strong, a third of that" names no page.
+    if (Object.keys(heard).length > 0 && chanceToStay(message, row.id) < LIKELY) return heard;
     const named = withPhrases(read, text);
     const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
     if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_NUMBER;
     // What is hidden stays so, unless that was surely said.
     const isKept = target === REDACT && chance < CERTAIN;
     const found = named.filter((each) => !isLast(each) && !(isKept && each.slot.isGone));
+    const standing = draft.valuesAt(draft.indexOf(row.id));
+    const mended = row.id === 'set-pdf-properties' ? mend(standing, text) : {};
+    if ((chance < SURE || found.length === 0) && Object.keys(mended).length > 0) return mended;
     this.chance *= chance;
     this.used.push(...found);
-    const standing = draft.valuesAt(draft.indexOf(row.id));
     const manner = {
       isInstead: !isKept && chanceOf(message, `${target} instead`) > LIKELY,
       isTogether:
@@ -199,6 +217,7 @@ export class Editor {
       if (kind === 'language' && value === '') told.push(notes.OTHER_LANGUAGE);
       if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
     }
+    Object.assign(values, heard);
     const choice = row.chooses ? choiceOf(message, `${row.id} ${row.chooses}`) : { value: '', chance: 1 };
     if (row.id === 'rotate-pdf' && choice.chance < SURE && !this.#stands(row.id)) this.question ??= questions.WHICH_WAY;
     return {
@@ -208,11 +227,36 @@ export class Editor {
     };
   }
 
+  /** What a few words ask for, such as a picture that one can see through. */
+  #heardFor({ id, hears = {} }: StepRow): Values {
+    const all = Object.entries(hears).flatMap(([setting, [says, value]]) => {
+      const { 0: word = '', index: start = 0 } = says.exec(this.message.text) ?? {};
+      if (!word) return [];
+      const slot = { name: `${id} ${setting}`, kind: 'phrase', isList: false, isGone: false } as const;
+      this.used.push({ slot, values: [value], start, end: start + word.length });
+      return [[setting, value] as const];
+    });
+    return Object.fromEntries(all);
+  }
+
   /** What others may still do with the documents. */
   #rights(): Values {
-    if (chanceOf(this.message, 'protect-pdf permissions') < LIKELY) return {};
-    const allowed = RIGHTS.filter((right) => chanceOf(this.message, `protect-pdf ${right}`) > LIKELY);
-    return { permissions: [...allowed, ...(allowed.includes('print') ? ['print-hq'] : [])].join(',') || 'none' };
+    const { draft, message, told } = this;
+    if (chanceOf(message, 'protect-pdf permissions') < LIKELY) return {};
+    const old = draft.settingAt(draft.indexOf('protect-pdf'), 'permissions').split(',').filter(Boolean);
+    const allowed = RIGHTS.flatMap(([right, says]) => {
+      const stands = old.includes(right);
+      // Whoever speaks of a right that stands or is missing mostly wants that changed; the others stay.
+      const isKept = old.length > 0 && !says.test(message.text);
+      const least = old.length === 0 ? LIKELY : stands ? CERTAIN : DOUBTFUL;
+      return (isKept ? stands : chanceOf(message, `protect-pdf ${right}`) > least) ? right : [];
+    });
+    const isSharp = allowed.includes('print') && (!old.includes('print') || old.includes('print-hq'));
+    if (this.#stands('protect-pdf') && old.length === 0) {
+      told.push(notes.STILL_LOCKED);
+      this.mustShow = true;
+    }
+    return { permissions: [...allowed, ...(isSharp ? ['print-hq'] : [])].join(',') || 'none' };
   }
 
   /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
@@ -259,7 +303,7 @@ export class Editor {
     const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
     if (left.length > 0 && !findsAll) told.push(notes.staysReadable([...new Set(left)]));
     const names = namesLeft(this.message.text, this.used);
-    if (names.length > 0) told.push(notes.perhapsHidden(names));
+    if (names.length > 0 && this.#touched.has(WORDS ?? '')) told.push(notes.perhapsHidden(names));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }

@@ -1,4 +1,4 @@
-import { DOUBTFUL, LIKELY } from './certainty';
+import { DOUBTFUL, LIKELY, SURE } from './certainty';
 import type { Readings } from './meaning/reader';
 import type { Standing } from './meaning/standing';
 
@@ -37,8 +37,9 @@ export function choiceOf(
   return { value, chance: chance / (sum || 1) };
 }
 
-/** Whoever may want something hidden is asked. */
-const leastFor = (deed: Deed, id: string): number => (deed === 'add' && id === 'redact-pdf' ? DOUBTFUL : LIKELY);
+/** Whoever may want something hidden is asked, and no page goes that may be wanted. */
+const leastFor = (deed: Deed, id: string): number =>
+  deed !== 'add' ? LIKELY : id === 'redact-pdf' ? DOUBTFUL : id === 'delete-pages' ? SURE : LIKELY;
 
 /** The steps that shall be added, changed or taken out. Nobody wants a step both changed and gone. */
 export const stepsTo = (deed: Deed, message: Pick<Message, 'readings'>): string[] =>

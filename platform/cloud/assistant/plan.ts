@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { LIKELY } from './certainty';
+import { CERTAIN, LIKELY } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import type { Call } from './draft';
@@ -27,6 +27,8 @@ const trustIn = ({ readings }: Message, { chance: all }: Editor): number =>
     all,
   );
 
+const isRemoval = ({ name }: Call): boolean => name === 'remove_step';
+
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
 /** A question changes nothing that stands, whether or not it has its sign. */
@@ -43,13 +45,25 @@ const isIn =
     return steps.some((step) => label.split(' ').includes(step) || (label === 'vague-pdf' && step.endsWith('-to-pdf')));
   };
 
+/** What can’t be done, and the wishes that it is mistaken for. */
+const IMPOSSIBLE: Readonly<Record<string, RegExp>> = {
+  'certain-pages': /^(?:add|change) (?:delete-pages|split-pdf)/,
+  'whose-names': /^(?:change|remove) redact-pdf/,
+  'stamp-text': /^(?:change|remove) watermark-pdf/,
+};
+
 /** What was picked needs no reading. */
-const readingsOf = ({ text, picked, left }: Asked, standing: Standing): Readings =>
-  new Map([
-    ...read(text, standing),
-    ...left.map((label) => [label, 0] as const),
+function readingsOf({ text, picked, left }: Asked, standing: Standing): Readings {
+  const all = read(text, standing);
+  const mistaken = Object.entries(IMPOSSIBLE).flatMap(([topic, labels]) =>
+    (all.get(topic) ?? 0) > LIKELY ? [...all.keys()].filter((label) => labels.test(label)) : [],
+  );
+  return new Map([
+    ...all,
+    ...[...mistaken, ...left].map((label) => [label, 0] as const),
     ...picked.map((label) => [label.slice(4) in standing ? label.replace('add', 'change') : label, 1] as const),
   ]);
+}
 
 /** One rule for everything: what is sure is done, and all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
@@ -83,12 +97,16 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const unheard = unheardIn(message, isIn(calls, message), editor.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
-  // Neither a question nor thanks change what stands.
-  const isTalk = draft.lengthBefore > 0 && (isQuestion(text) || (readings.get('thanks') ?? 0) > LIKELY);
   const trust = trustIn(message, editor);
-  // "Delete everything" may mean the files.
-  const isOpen = unheard.length > 0 || text.includes('?') || (readings.get('clear') ?? 0) > LIKELY;
-  const isSure = !isTalk && !editor.mustShow && calls.every((call) => trust > neededFor(call, draft, isOpen));
+  // A question takes nothing away.
+  const least = draft.lengthBefore === 0 || !isQuestion(text) ? 0 : calls.some(isRemoval) ? 1 : CERTAIN;
+  // "Delete everything" may mean the files, and thanks change nothing.
+  const isVague = ['clear', 'thanks'].some((label) => draft.lengthBefore > 0 && (readings.get(label) ?? 0) > LIKELY);
+  const isSure =
+    !isVague &&
+    !editor.mustShow &&
+    trust > least &&
+    calls.every((call) => trust > neededFor(call, draft, unheard.length > 0 || text.includes('?')));
   if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };
   return trust > LIKELY
     ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }

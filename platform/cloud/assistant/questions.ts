@@ -168,12 +168,17 @@ export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
 export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
 export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', 'run'), NOT_NOW);
+export const PUT_IN_ORDER = ask(
+  'Shall I put the steps in the right order, and run it again?',
+  option('Put them in order', 'order', 'run'),
+  NOT_NOW,
+);
 export const RESULTS_WHERE = ask(
   'Where should the results go?',
   option('A new folder called “Processed”', 'results-folder', 'run'),
   words('A folder that I choose', 'Is anything missing?'),
 );
-const OFFERS = [DO_THAT, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
+const OFFERS = [DO_THAT, PUT_IN_ORDER, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
 /** How people take up what they are offered, instead of pressing its button, and what they add to it. */
 const YES =

@@ -13,10 +13,13 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
     /password for changes|owner.{0,12}password/i,
     'the password in “Unprotect PDF” only opens it. Unlocking takes the one that allows changes.',
   ],
-  [/wrong password|incorrect password|password.{0,40}didn't open/i, 'the password in “Unprotect PDF” doesn’t open it.'],
+  [
+    /wrong password|incorrect password|password is (?:wrong|incorrect)|password.{0,40}didn't open/i,
+    'the password in “Unprotect PDF” doesn’t open it.',
+  ],
   [
     /password|encrypted|protected/i,
-    'locked, so no step can change it. Add “Unprotect PDF” with its password first.',
+    'locked, so no step can change it. “Unprotect PDF” has to open it first, with its password.',
     FIX_LOCKED,
   ],
   [/cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i, ONLY_PDFS, FIX_OFFICE],
@@ -24,16 +27,16 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
   [/cannot process \.(?:bmp|webp)/i, OTHER_KIND],
   [/cannot process \.(?:png|jpe?g|tiff?|gif|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
   [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
+  [/cannot process|can't open|unsupported|not supported|n't supported/i, OTHER_KIND],
   [
-    /cannot process|can't open|unsupported|not supported/i,
-    'of a kind that the step can’t work with. Save it as PDF in the program that it comes from, then run it again.',
-  ],
-  [
-    /there is no page|out of range|every page/i,
+    /there is no page|out of range|every page|at least one page/i,
     'it has other pages than the step expects. Change the page numbers in its settings.',
   ],
   [/nothing to redact/i, 'nothing had to be blacked out, so it was saved as it is.'],
-  [/damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i, 'damaged. Save or scan it again.'],
+  [
+    /damaged|corrupt|file is empty|not a real pdf|no page found|can(?:no|')t be read/i,
+    'damaged or empty. Save or scan it again.',
+  ],
   [/larger than|too (?:large|big)|100 mb/i, 'too big. Split it into smaller files.'],
   [/enough space|enospc/i, 'the disk is full. Make room, then run it again.', RUN_AGAIN],
   [/not allowed to save|eacces|eperm/i, 'the results folder can’t be written to. Choose another one below the steps.'],

@@ -51,6 +51,7 @@ export const settingsInWords = (
       if (!value || (isUsual && !withUsual) || name === 'boundingBox') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];
+      if (name === 'opacity') return [`${Math.round(Number(value) * 100)} % opaque`];
       const parts = value.split(',').map((part) => {
         const label = allowed?.find((choice) => choice.value === part)?.label;
         return label ?? (name === 'piiTypes' ? kindInWords(part) : part);

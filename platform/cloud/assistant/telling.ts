@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
+import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import type { Message } from './message';
@@ -14,6 +14,8 @@ import { withMemory } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
+  /** Comes first where nobody knows whether the notes are what was asked for. */
+  readonly doubt?: string | undefined;
   /** What the person has to know beside what is done. */
   readonly notes: readonly string[];
   readonly question?: QuestionRow | undefined;
@@ -134,38 +136,46 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   if (isTopic(message.text)) return answerOn(message.text, draft, request);
   if (isDoubtful(message, 'undo'))
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals(draft.ids), draft) };
-  const doubtful = draft.ids.filter((id) =>
-    [`change ${id}`, `remove ${id}`].some((label) => isDoubtful(message, label)),
-  );
+  const isNew = message.settled.length === 0;
   const others = [...message.readings].filter(([label]) => isDeed(label) || isCommand(label));
-  const isLikeliest = others.every(([, each]) => each < chance);
-  // What is only told harms nobody, so being the likeliest is enough.
-  if (chance > (isLikeliest ? DOUBTFUL : LIKELY)) {
-    const answer = answerOn(best, draft, request);
-    // "Everything is black now!" may want its cause gone.
-    const wished = others.flatMap(([label, each]) => (label.startsWith('add ') && each > LIKELY ? label : []));
-    const question =
-      answer.question ?? chooseAmong([...wished, ...(message.text.includes('?') ? [] : removals(doubtful))], draft);
-    const isPast = AFTER_A_RUN.includes(best) || (message.readings.get(RUN) ?? 0) > POSSIBLE;
-    const looksBack = !question && draft.length > 0 && best !== RUN && isPast;
-    return {
-      calls: [...answer.calls, ...(looksBack ? look('get_run_log').calls : [])],
-      notes: [...(chance < SURE && answer.notes.length > 0 ? [NEAREST] : []), ...answer.notes],
-      question,
-    };
-  }
   const likeliest = [...topics, ...others]
     .filter(([, each]) => each > POSSIBLE / 2)
     .sort((a, b) => b[1] - a[1])
     .map(([label]) => label);
+  const choice = isNew ? chooseAmong(likeliest.slice(0, 4), draft) : undefined;
+  // A complaint may be about what the last run has to say.
+  const lookBack = (...calls: readonly Call[]): readonly Call[] =>
+    isNew && draft.length > 0 && !calls.some(({ name }) => name === 'get_run_log')
+      ? [...calls, { name: 'get_run_log', input: {} }]
+      : calls;
+  const isLikeliest = others.every(([, each]) => each < chance);
+  const isOnly = isLikeliest && choice?.options.length === 2 && choice.options[0]?.label === best;
+  // What is only told harms nobody, so being the likeliest is enough.
+  if (isOnly || chance > (isLikeliest ? DOUBTFUL : LIKELY)) {
+    const answer = answerOn(best, draft, request);
+    // "Everything is black now!" may want its cause gone.
+    const wished = others.flatMap(([label, each]) => (label.startsWith('add ') && each > LIKELY ? label : []));
+    const doubtful = draft.ids.filter((id) =>
+      [`change ${id}`, `remove ${id}`].some((label) => isDoubtful(message, label)),
+    );
+    const isComplaint = chance < CERTAIN && !message.text.includes('?');
+    const question = answer.question ?? chooseAmong([...wished, ...(isComplaint ? removals(doubtful) : [])], draft);
+    const isPast =
+      AFTER_A_RUN.includes(best) ||
+      (message.readings.get(RUN) ?? 0) > POSSIBLE ||
+      (chance < SURE && answer.calls.length === 0);
+    return {
+      calls: isPast ? lookBack(...answer.calls) : answer.calls,
+      doubt: chance < LIKELY && answer.notes.length > 0 ? NEAREST : undefined,
+      notes: answer.notes,
+      question,
+    };
+  }
   // "Fewer of them": the step is clear, but not what shall become of it.
   const changed = rowOf(/^change (.*)/.exec(likeliest[0] ?? '')?.[1] ?? '')?.id;
-  const question = message.settled.length === 0 ? chooseAmong(likeliest.slice(0, 4), draft) : undefined;
-  if (question) {
-    const known = changed ? answerOn(changed, draft, request).notes : [];
-    return { ...say('I’m not sure what you mean.', ...known), question };
-  }
+  const known = changed ? answerOn(changed, draft, request).notes : [];
+  if (choice) return { calls: lookBack(), doubt: 'I’m not sure what you mean.', notes: known, question: choice };
   return changed
-    ? say(draft.explain(changed), 'I see that this shall change, but not how: say it once more, with the new value.')
-    : say('I didn’t understand that.', textOn('Something else'));
+    ? { calls: lookBack(), notes: [...known, 'If that should be another way, tell me the new value.'] }
+    : { calls: lookBack(), doubt: 'I didn’t understand that.', notes: [textOn('Something else')] };
 }

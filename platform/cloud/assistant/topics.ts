@@ -22,13 +22,13 @@ export const ANSWERS: Texts = {
     'Nothing is deleted or overwritten: your own files stay as they are, where they are, and so do earlier results. Every result is a new file, so after a second run the results are there twice.',
   'Which files does it take?': EVERY_FILE,
   'How do I choose the files?':
-    'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other.',
+    'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other. What you have only on paper, scan or photograph into that folder first.',
   'Can I undo a change?':
     'Say “undo”, and I take back what I changed last. You can also change or delete each step yourself.',
   'Is the workflow saved?':
     'Every change is saved by itself, so nothing has to be told or set again. You find the workflow on the “Workflows” page, beside all others, and can run it as often as you like. To make another one, say “new workflow”, and what it should do.',
   'Can it run by itself?':
-    'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time.',
+    'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time, and has no command line.',
   'What does it cost?': 'I can’t see prices or credits: look at your Ostrel account.',
   'Do my files leave this computer?':
     'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps.',
@@ -36,7 +36,7 @@ export const ANSWERS: Texts = {
     'Others who have this application can use it, too: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file there.',
   'How do I rename or delete a workflow?': 'With the “⋯” menu above its steps, or beside it on the “Workflows” page.',
   'Who else can help me?':
-    'I’m only a program, and know no phone number. For Ostrel support, “Export diagnostics for support” under Settings saves a file that shows them what went wrong.',
+    'I’m only a program, and know neither a phone number nor more about Ostrel itself. For Ostrel support, “Export diagnostics for support” under Settings saves a file that shows them what went wrong.',
   'Do I have to sign in?': 'Runs and this chat need your Ostrel account. “Sign in” is under Settings.',
   'Who sees this chat?':
     'What you type goes to the assistant’s service. Our chats are kept on this computer, under “Previous chats” above; I only remember this one.',
@@ -64,7 +64,7 @@ export const ANSWERS: Texts = {
   'What is found and blacked out?':
     'The search may miss something, above all in scans: look the results through, and tell me what is left. If too much is black, say what should go instead, such as “only phone numbers”, or certain words.',
   'Which password is it?':
-    'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it: if you don’t know it any more, type a new one in the step’s settings, and run it again.',
+    'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it. Capital letters and signs have to be typed exactly so; if nobody knows it any more, type a new one in the step’s settings, and run it again.',
   'Who can open the files?':
     'Whoever has the password that is set in the step can open them, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
   'What does unlocking need?':
@@ -74,10 +74,12 @@ export const ANSWERS: Texts = {
   'What can become a PDF?':
     'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images can become PDFs, one kind of file in a workflow.',
   'How do the PDFs look?':
-    'PDFs look as the files do when they are printed. Long tables run over several pages, animations are gone, and a rare font becomes a similar one, which can move lines and lose signs: choose another one in the file.',
+    'PDFs look as the files do when they are printed: how a table fits on the page is set in the file, under “Page setup”, and “###” is a column that is too narrow. Animations are gone, and a rare font becomes a similar one, which can move lines and lose signs: choose another one in the file.',
   'How do the Office files look?':
     'They look much like the page, and text, tables and pictures can be edited. Check the tables: formulas don’t come back. Scans need OCR first.',
-  'Which images come out?': 'Each is PNG or JPEG, as the step says, and so are the pages that become one.',
+  'What can PDFs become?': 'Word, Excel and PowerPoint files, and PNG or JPEG images: no other kinds.',
+  'Which images come out?':
+    'Each page that the step names becomes a PNG or JPEG, as it says. How large and sharp they are can’t be set.',
   'How are pages turned?':
     'All pages are turned the same way, or only those whose numbers you name: which ones are upside down isn’t noticed.',
   'Which pages are taken out?':
@@ -100,19 +102,32 @@ export const ANSWERS: Texts = {
     'A workflow makes one version of each file. A second workflow can make another one, or go on with these results.',
 };
 
-/** What no step does, while all else that somebody asks for can be done. */
-const BESIDE: Texts = {
+/** What can’t be done, and the next best way. */
+const LIMITS: Texts = {
   send: 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
   paper: 'I can’t print on paper: print the files from the results folder.',
   sign: 'Signing isn’t possible here. “Watermark PDF” can put a picture of your signature on the pages, but that proves nothing.',
   numbering:
     'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.',
   rename: 'No step renames files: results are called like the files that they come from.',
-  'blank-pages': 'No step finds blank or double pages: pages go by their numbers.',
+  'certain-pages':
+    'No step finds pages by what is on them, such as blank ones, or where something new begins: pages go by their numbers, the same in every file.',
+  'same-for-all':
+    'Every file in the folder gets the same: the same steps, password and title. Give those that need something else a folder and a run of their own.',
+  'whose-names':
+    'The search can’t tell whose name it is, or whether it is one. Say which words shall go instead, such as “only Anna Berg”: then nothing else is blacked out.',
+  'stamp-text':
+    'A watermark is a picture: write the words in a drawing program, save that as PNG, and choose it in the settings of “Watermark PDF”.',
   'scan-quality': 'No step mends how a scan looks: crooked, dark or blurred pages stay so.',
   'pictures-hidden': 'Faces, stamps and signatures aren’t found: black bars only cover words.',
   looks: 'No step changes fonts, colors or how text looks.',
   'page-size': 'No step changes the size or the margins of pages.',
+  sheets:
+    'No step cuts pages in two, puts several on a sheet, or makes booklets. When you print, your printer may offer the last two.',
+  'same-look':
+    'The pages keep their size and look, unless a step is there to change that. Smaller files have coarser pictures, but text and drawings stay sharp.',
+  'print-parts':
+    'All that would be printed comes into the PDF, every sheet and column too, but no speaker notes. What nobody shall see, such as comments, take out of a copy of the file first.',
   'watermark-off': 'No step takes a watermark off again that is part of the page.',
   'page-order': 'No step changes the order of pages, or puts pages into a document.',
   'properties-empty': 'No step takes a document’s properties out, “Set PDF properties” can only replace them.',
@@ -121,12 +136,9 @@ const BESIDE: Texts = {
   highlight: 'No step highlights words.',
   contents: 'No step makes tables of contents, bookmarks or links.',
   zip: 'No step packs files into an archive.',
-};
-
-/** What no step does, so that whoever asks for it may want nothing of the rest. */
-const NEVER: Texts = {
   'file-kind':
     'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
+  web: 'I can’t open websites: save the page as HTML in your browser, and it can become a PDF.',
   'read-data': NO_DATA,
   invoice: NO_DATA,
   'form-data': 'No step fills in forms, or reads the answers out of them.',
@@ -137,6 +149,8 @@ const NEVER: Texts = {
   'write-text': 'No step writes or changes text. To change a document’s words, convert it to Word.',
   translate: 'No step translates.',
   content: 'I never see what your documents say, so I can’t tell, compare or sum it up.',
+  compare: 'I can’t compare documents. Word can, under “Review”, once both are Word files: that conversion I can do.',
+  advice: 'I can’t tell what is allowed, valid or wise: ask somebody who knows the rules there.',
   groups:
     'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.',
   'other-work':
@@ -152,5 +166,5 @@ const SMALL_TALK: Texts = {
     'I never see what your documents say: I only build the steps that they go through. Tell me what should happen to them, such as “make my scans searchable and merge them”.',
 };
 
-const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
+const TEXTS: Texts = { ...ANSWERS, ...LIMITS, ...SMALL_TALK };
 export const textOn = (topic: string): string => TEXTS[topic] ?? '';

@@ -67,7 +67,7 @@ export const pagesIn = (ranges: string): string[] =>
 const COUNT = String.raw`\d{1,2}|${NUMBERS.slice(1).join('|')}`;
 /** "Every page is one employee", "always 2 per tenant", "every flat has 2 pages" */
 const CUT = new RegExp(
-  String.raw`(?<!half )\b(?:(?:one|an?|1) (?:file|pdf|document) (?:per|for (?:each|every)) page|(?:each|every|one|1|a) page (?:(?:as|in|into|to|is|gets|=|per|for) )+(?:its |an? |one |1 |each |every )?\w+|(?<size>${COUNT}) (?:pages each|(?:pages )?(?:to an?|per|for (?:each|every)))\b(?! page)|(?:every|always)(?: \w+ (?:has|gets))? (?<same>${COUNT}) pages)\b`,
+  String.raw`(?<!half )\b(?:(?:one|an?|1) (?:\w+ )?(?:per|(?:for|on) (?:each|every)) page|(?:each|every|one|1|a) page (?:each|(?:(?:as|in|into|to|is|gets|=|per|for) )+(?:its |an? |one |1 |each |every )?\w+)|(?<size>${COUNT}) (?:pages each|(?:pages )?(?:to an?|per|for (?:each|every)))\b(?! page)|(?:every|always)(?: \w+ (?:has|gets))? (?<same>${COUNT}) pages)\b`,
   'i',
 );
 

@@ -64,9 +64,9 @@ const BANKS = /^(?:BANK_ACCOUNT_NUMBER|BANK_ROUTING|SWIFT_CODE|INTERNATIONAL_BAN
 const isStep = (own: string, wanted: string): boolean => {
   const [id, ...settings] = wanted.split(/ (?=\w+=)/);
   const [ownId, ...ownSettings] = own.split(/ (?=\w+=)/);
-  // The order of a list says nothing.
+  // The order of a list says nothing, and who may print may do so in high quality.
   const sorted = (setting: string): string =>
-    setting.replace(/=(.*)/, (_, list: string) => `=${list.split(',').sort().join()}`);
+    setting.replace(',print-hq', '').replace(/=(.*)/, (_, list: string) => `=${list.split(',').sort().join()}`);
   const isSet = (setting: string): boolean =>
     ownSettings.map(sorted).includes(sorted(setting)) ||
     ownSettings.map(withoutBanks).includes(withoutBanks(setting)) ||
