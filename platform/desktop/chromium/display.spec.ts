@@ -101,6 +101,17 @@ describe('on a display', () => {
     expect(rules.mayClose).toHaveBeenCalledTimes(2);
   });
 
+  it('comes back as soon as the desktop lets it', async () => {
+    window.hide();
+    await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
+    const [manager] = helpers.splice(1, 1);
+    await new Promise((resolve) => manager?.once('exit', resolve).kill());
+    window.show();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    helpers.push(spawn('openbox', { stdio: 'ignore' }));
+    await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Normal'), until);
+  });
+
   it('grows back to its smallest size', async () => {
     run('wmctrl', '-ir', id, '-e', '0,50,50,500,400');
     await vi.waitFor(() => expect(windows()[0]?.slice(4, 6)).toEqual(['1024', '680']), until);

@@ -6,6 +6,10 @@ import type { PageEvents } from './live-page';
 import { LivePage } from './live-page';
 import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
 
+/** How often a minimised window asks to come back before it gives up, and how long it waits for that each time. */
+const MOST_RETURNS = 60;
+const RETURN_MS = 250;
+
 export interface WindowSetup {
   readonly isOnX: boolean;
   startBrowser(cancelled: AbortSignal): Promise<BrowserProcess>;
@@ -36,6 +40,7 @@ export class ChromiumWindow implements AppWindow {
   #minimized = false;
   #focused = false;
   #refusedSize = '';
+  #return: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly options: WindowOptions,
@@ -66,13 +71,7 @@ export class ChromiumWindow implements AppWindow {
   show(): void {
     const wasHidden = this.#minimized;
     this.#minimized = false;
-    this.#command(async (page) => {
-      // The page reports a little late that the person has minimised the window, so the window itself is asked.
-      if (!wasHidden && (await page.windowBounds()).state !== 'minimized') return;
-      // Under X that is enough, and "normal" would make a maximised window smaller that is already on its way back.
-      if (!this.setup.isOnX) await page.setWindowBounds({ windowState: 'normal' });
-      await page.bringToFront();
-    });
+    this.#comeBack(wasHidden, MOST_RETURNS);
   }
 
   /** Minimises the window, which can't be hidden completely here: it stays in the task bar. */
@@ -114,6 +113,22 @@ export class ChromiumWindow implements AppWindow {
     const page = await this.#opened?.catch(() => null);
     await page?.end();
     this.#closed();
+  }
+
+  /** Tries again, since GNOME ignores it while its list of notifications is open, where one may just have been clicked. */
+  #comeBack(isHidden: boolean, returns: number): void {
+    clearTimeout(this.#return);
+    this.#command(async (page) => {
+      // The page reports a little late that the person has minimised the window, so the window itself is asked.
+      if (!isHidden && (await page.windowBounds()).state !== 'minimized') return;
+      // Under X that is enough, and "normal" would make a maximised window smaller that is already on its way back.
+      if (!this.setup.isOnX) await page.setWindowBounds({ windowState: 'normal' });
+      await page.bringToFront();
+      if (returns === 0) return;
+      this.#return = setTimeout(() => {
+        if (!this.#minimized) this.#comeBack(false, returns - 1);
+      }, RETURN_MS);
+    });
   }
 
   #load(address: string): void {
