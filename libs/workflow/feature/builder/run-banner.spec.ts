@@ -306,7 +306,6 @@ describe('the banner', () => {
     await desk.finish(started!);
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
     expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
-    desk.main.answer('file:size', 4);
     await desk.get(RunBanner).openResults();
     expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
   });

@@ -646,6 +646,21 @@ describe('a run that lost the connection', () => {
     expect(window.ran.slice(1)).toEqual([[first], [second]]);
   });
 
+  it('merges nothing a second time that somebody has merged again before the cloud answered', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', ...files(4));
+    const [lost, locked, ...merged] = files(4) as [string, string, ...string[]];
+    let answer: (result: ReturnType<typeof cloud>) => void = () => undefined;
+    window.main.answer('auth:verify-connection', () => new Promise((resolve) => (answer = resolve)));
+    connectivity().reportUnreachable();
+    await window.finishMerge(window.runs[0]!, { [lost]: 'ostrel-timeout', [locked]: 'password-protected' });
+    await window.runByHand('a', [lost, ...merged]);
+    answer(cloud(true));
+    await window.settle();
+    await window.finish(window.runs[1]!);
+    expect([window.ran.length, window.attempts]).toEqual([2, []]);
+  });
+
   it('is over when the person has stopped it', async () => {
     const window = await TestWindow.open(oneWorkflow());
     await window.arrive('a', '/in-a/1.pdf');

@@ -99,8 +99,12 @@ export class LostConnectionService {
   private stillLeft(files: readonly string[], entry: RunHistoryEntry): readonly string[] {
     const { count, fileNames = [], merged = [] } = this.rowOf(entry)?.unfinishedFiles ?? {};
     if (count === entry.unfinishedFiles?.count) return files;
-    const names = new Set([...fileNames, ...merged]);
-    return files.filter((file) => names.has(getFileName(file)));
+    const isIn = (names: readonly string[]) => {
+      const known = new Set(names);
+      return (file: string) => known.has(getFileName(file));
+    };
+    // What was merged runs again only with a document that it lacks.
+    return files.some(isIn(fileNames)) ? files.filter(isIn([...fileNames, ...merged])) : [];
   }
 
   private rowOf({ id }: RunHistoryEntry): RunHistoryEntry | undefined {
