@@ -44,9 +44,11 @@ export function readField(field: PDFField): FieldValue {
 function readBoxes(field: PDFRadioGroup | PDFCheckBox): FieldValue {
   const names = field.acroField.getExportValues()?.map((name) => name.decodeText());
   const boxes = field.acroField.getWidgets().map((widget, index) => {
-    const own = nameOf(widget.getOnValue());
-    const state = nameOf(widget.getAppearanceState());
-    return { name: names?.[index] ?? own ?? '', isOn: state !== undefined && state !== 'Off' };
+    const [own, state] = [widget.getOnValue(), widget.getAppearanceState()];
+    return {
+      name: names?.[index] ?? (own ? sayingOf(own) : ''),
+      isOn: state !== undefined && state !== PDFName.of('Off'),
+    };
   });
   const options = [...new Set(boxes.map(({ name }) => name))];
   const chosen = boxes.find(({ isOn }) => isOn);
@@ -55,8 +57,7 @@ function readBoxes(field: PDFRadioGroup | PDFCheckBox): FieldValue {
 }
 
 /** Programs write such names in either encoding. */
-function nameOf(name: PDFName | undefined): string | undefined {
-  if (!name) return undefined;
+export function sayingOf(name: PDFName): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(name.asBytes());
   } catch {

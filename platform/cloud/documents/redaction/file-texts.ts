@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { decodeText } from '../conversion/text-encoding';
+import { sayingOf } from '../forms/field-values';
 import { contentOf } from './drawn-names';
 import { BLACK } from './hidden-words';
 import { orderNames } from './name-trees';
@@ -26,9 +27,14 @@ const PALETTE = name('Indexed');
 const RECORDS = ['Metadata', 'PieceInfo'].map(name);
 const UTF8_MARK = Buffer.from('\uFEFF');
 
-/** What a page's code says beside what it draws: a list, and the operator that begins the part that it belongs to. */
-const MARKED = /<<(?:\((?:\\[^]|[^\\()])*\)|<[\da-f\s]*>|[^()<>])*>>(?=\s*(?:BDC|DP)\b)/gi;
 const WRITTEN = /\((?:\\[^]|[^\\()])*\)|<[\da-f\s]*>/gi;
+/** A list, which may hold others. */
+const listOf = (parts: string): string => `<<(?:${parts}|[^()<>])*>>`;
+/** What a page's code says beside what it draws: a list, and the operator that begins the part that it belongs to. */
+const MARKED = new RegExp(
+  `${listOf(`${listOf(WRITTEN.source)}|${WRITTEN.source}`)}(?=\\s*(?:BDC|DP)\\b)`,
+  WRITTEN.flags,
+);
 
 /**
  * Hands every text of the file to `change`, wherever it stands, and writes what that answers: properties, comments,
@@ -39,7 +45,11 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
   const drawn = drawnStreams(document);
   const changed = distinct(change);
 
-  const renamed = (key: PDFName): PDFName => (key === UNTICKED ? key : name(changed(key.decodeText())));
+  const renamed = (key: PDFName): PDFName => {
+    const text = sayingOf(key);
+    const rest = key === UNTICKED ? text : changed(text);
+    return rest === text ? key : name(Buffer.from(rest).toString('latin1'));
+  };
   const renameEntries = (dict: PDFObject | undefined): void => {
     for (const [key, value] of dict instanceof PDFDict ? dict.entries() : []) {
       const rest = renamed(key);

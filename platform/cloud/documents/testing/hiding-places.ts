@@ -78,7 +78,7 @@ export async function headersInCode(): Promise<Buffer> {
   for (const header of [`Files of ${NAME}`, 'Annex']) {
     const page = document.addPage([400, 400]);
     const Contents = PDFHexString.fromText(`Files of ${NAME}`);
-    const list = document.context.obj({ Type: 'Pagination', Subtype: 'Header', Contents });
+    const list = document.context.obj({ Type: 'Pagination', Subtype: 'Header', Contents, More: { Contents } });
     page.pushOperators(PDFOperator.of(Operators.BeginMarkedContentSequence, ['/Artifact', list.toString()]));
     page.drawText(header, { x: 40, y: 370, size: 9 });
     page.pushOperators(PDFOperator.of(Operators.EndMarkedContent));
