@@ -1,8 +1,9 @@
-/** A key that is held down presses a button once: each further press would hit what the first one brought in its place. */
+/** Enter that is held down counts once: each further press would hit what the first one brought. With Shift it breaks lines. */
 export function pressOnceWhileHeld(document: Document): void {
   const onKeyDown = (event: KeyboardEvent) => {
-    const isOnButton = event.target instanceof Element && event.target.closest('button, a') !== null;
-    if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();
+    if (!event.repeat || event.key !== 'Enter' || event.shiftKey) return;
+    event.preventDefault();
+    event.stopPropagation();
   };
   document.addEventListener('keydown', onKeyDown, { capture: true });
 }
