@@ -24,9 +24,9 @@ function merge(...names: string[]): Uint8Array {
 const blank = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>';
 
 describe('a document from an odd program', () => {
-  it.each<[string, (document: Document) => Uint8Array, number[]]>([
-    ['other pages are deleted', (document) => (document.deletePage(1), document.save()), [2, 2, 2]],
-    ['it is split', (document) => document.savePages([2, 3]), [2, 2, 2]],
+  it.each<[string, (document: Document) => Uint8Array, (number | null)[]]>([
+    ['other pages are deleted', (document) => (document.deletePage(1), document.save()), [2, 2, 2, null]],
+    ['it is split', (document) => document.savePages([2, 3]), [2, 2, 2, null]],
     [
       'it is merged',
       (document) => {
@@ -34,7 +34,7 @@ describe('a document from an odd program', () => {
         target.insertEntirePdf(document, EVERYTHING);
         return target.save();
       },
-      [6, 6, 6],
+      [6, 6, 6, null],
     ],
   ])('leads to the pages that it names by number, also when %s', (_, change, pages) => {
     const bookmark = (title: string, place: string): string => `<</Title(${title})/Parent 6 0 R${place}>>`;
@@ -44,20 +44,21 @@ describe('a document from an odd program', () => {
           1: '<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R/Dests<</third 10 0 R>>>>',
           2: '<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>',
           3: blank,
-          4: blank.replace('>>', '/Annots[11 0 R]>>'),
+          4: blank.replace('>>', '/Annots[11 0 R<</Subtype/Link/Rect[9 9 18 18]/Dest[2/Fit]>>]>>'),
           5: blank,
-          6: '<</First 7 0 R/Last 9 0 R/Count 3>>',
+          6: '<</First 7 0 R/Last 12 0 R/Count 4>>',
           7: bookmark('direct', '/Dest[2/Fit]/Next 8 0 R'),
           8: bookmark('named', '/Dest/third/Prev 7 0 R/Next 9 0 R'),
-          9: bookmark('action', '/A<</S/GoTo/D 10 0 R>>/Prev 8 0 R'),
+          9: bookmark('action', '/A<</S/GoTo/D 10 0 R>>/Prev 8 0 R/Next 12 0 R'),
           10: '[2/FitB]',
           11: '<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest 10 0 R>>',
+          12: bookmark('nowhere', '/Dest[3/Fit]/Prev 9 0 R'),
         }),
       ),
     );
     expect(faults(saved)).toBe('');
     expect(facts(saved).outlines.map(({ destpageposfrom1 }) => destpageposfrom1)).toEqual(pages);
-    expect(unpacked(saved)).not.toMatch(/\[\s*2\s*\/Fit/);
+    expect(unpacked(saved)).not.toMatch(/\[\s*\d\s*\/Fit/);
   });
 
   it('keeps what stands in the trailer itself, and all digits of a measure', () => {
@@ -311,10 +312,11 @@ describe('flattening', () => {
     const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica${encoding}>>`;
     const document = new Document(
       pdf({
-        1: `<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv ${font}>>>>/DA(/Helv 12 Tf 0 g)>>>>`,
+        1: `<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR 5 0 R/DA(/Helv 12 Tf 0 g)>>>>`,
         2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
         3: blank.replace('>>', '/Annots[4 0 R]>>'),
         4: `<</Subtype/Widget/T(a)/Rect[0 0 300 30]${field}>>`,
+        5: `<</Font<</Helv ${font}>>>>`,
       }),
     );
     document.flattenPageAnnotations([1]);

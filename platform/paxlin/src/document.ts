@@ -181,10 +181,11 @@ export class Document implements SdkDocument {
   }
 
   #write(file: PdfFile): Uint8Array {
-    const permissions = new Dict(file.dict(file.catalog.get('Perms')));
+    const permissions = file.dict(file.catalog.get('Perms')) ?? new Dict();
     // These rights to fill in a form are signed. With a signature that any change breaks, viewers lock all of its fields.
-    if (permissions.delete('UR3') || permissions.delete('UR')) {
-      file.catalog.set('Perms', permissions);
+    const left = [...permissions].filter(([right]) => right !== 'UR3' && right !== 'UR');
+    if (left.length < permissions.size) {
+      file.catalog.set('Perms', new Dict(left));
       file.touchCatalog();
     }
     return writePdf(file, this.#protection.forSaving());

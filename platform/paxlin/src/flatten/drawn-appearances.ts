@@ -23,8 +23,6 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
   });
   const form = file.dict(file.catalog.get('AcroForm'));
   const page = dictOf({ Type: Name.of('Page'), MediaBox: [0, 0, 612, 792], Annots: boxes, Resources: dictOf({}) });
-  const resources = importer.copy(form?.get('DR') ?? dictOf({}));
-  nameEncodings(small, resources);
   const root = small.add(dictOf({ Type: Name.of('Pages'), Count: 1, Kids: [small.add(page)] }));
   page.set('Parent', root);
   small.trailer.set(
@@ -35,7 +33,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
         Pages: root,
         AcroForm: dictOf({
           Fields: boxes.filter((box) => isName(small.dict(box)?.get('Subtype'), 'Widget')),
-          DR: resources,
+          DR: withEncodings(small, importer.copy(form?.get('DR') ?? null)),
           DA: importer.copy(form?.get('DA') ?? PdfString.ofText('/Helv 0 Tf 0 g')),
         }),
       }),
@@ -53,15 +51,16 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
 }
 
 /** Lets the usual fonts show all Western letters: where a form names no encoding for them, “ü” and “€” would be lost. */
-function nameEncodings(file: PdfFile, resources: PdfValue): void {
-  for (const ref of file.dict(file.dict(resources)?.get('Font'))?.values() ?? []) {
-    const font = file.dict(ref);
+function withEncodings(file: PdfFile, resources: PdfValue): Dict {
+  const fonts = new Dict(file.dict(file.dict(resources)?.get('Font')));
+  for (const [key, value] of fonts) {
+    const font = file.dict(value);
     const name = file.get(font?.get('BaseFont'));
     const isUsual = name instanceof Name && /^(Helvetica|Times|Courier|Arial)/.test(name.text);
     if (!font || !isUsual || font.has('FontDescriptor') || file.get(font.get('Encoding')) instanceof Dict) continue;
-    font.set('Encoding', Name.of('WinAnsiEncoding'));
-    if (ref instanceof Ref) file.touch(ref);
+    fonts.set(key, file.add(new Dict(font).set('Encoding', Name.of('WinAnsiEncoding'))));
   }
+  return new Dict(file.dict(resources)).set('Font', fonts);
 }
 
 /** An annotation's appearance in its current state. */

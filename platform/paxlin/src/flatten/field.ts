@@ -23,15 +23,23 @@ export function completeWidget(file: PdfFile, widget: Dict): Dict {
   const complete = new Dict(widget);
   file.inheritFromParents(complete, INHERITED);
   complete.delete('Parent');
-  // Without a font in them, the form's own settings apply.
-  if (!/\sTf\b/.test(file.text(complete.get('DA')) ?? '')) complete.delete('DA');
-  // What is shown of a menu's choice may differ from what is stored.
+  const look = file.text(complete.get('DA')) ?? '';
+  // Text without a font isn't drawn.
+  if (look && !/\sTf\b/.test(look)) complete.set('DA', PdfString.ofText(`${formFont(file)} ${look}`));
   if (isName(complete.get('FT'), 'Ch') && hasFlag(file, complete, COMBO)) {
-    return complete.set('V', PdfString.ofText(shownText(file, complete)));
+    // What is shown of a menu's choice may differ from what is stored, and be stored for another choice.
+    complete.set('V', PdfString.ofText(shownText(file, complete))).delete('Opt');
+    return complete;
   }
   const chosen = chosenOptions(file, complete);
   if (chosen.length > 0 && !complete.has('I')) complete.set('I', chosen);
   return complete;
+}
+
+/** The font that fields have unless they name one. */
+function formFont(file: PdfFile): string {
+  const look = file.text(file.dict(file.catalog.get('AcroForm'))?.get('DA')) ?? '';
+  return /\/\S+\s+[\d.]+\s+Tf\b/.exec(look)?.[0] ?? '/Helv 0 Tf';
 }
 
 /** The places of a list's chosen options; many programs store only their values. */

@@ -53,7 +53,7 @@ function startOffset(bytes: Buffer): number {
   const offset = at < 0 ? null : new Parser(bytes, at + 9).value();
   if (typeof offset !== 'number') throw new DamagedError('The file has no end');
   // Of a later version that was cut off, viewers show what is there. This table knows only the one before.
-  if (/\d\s+\d+\s+obj\b/.test(bytes.toString('latin1', at))) throw new DamagedError('The file is cut off');
+  if (/\d\s+\d+\s+obj\b/.test(bytes.toString('latin1', at, at + 1000))) throw new DamagedError('The file is cut off');
   return offset;
 }
 

@@ -70,14 +70,15 @@ export class Belongings {
     const copies = kept.map((page) => {
       const dict = new Dict(page.dict);
       const annotations = file.array(dict.get('Annots')) ?? [];
-      const alive = annotations.filter((each) => !this.#isDeadLink(each, pages));
-      for (const each of alive) {
-        if (!(each instanceof Ref)) continue;
-        left.add(each.num);
+      const alive = annotations.flatMap((each): PdfValue[] => {
+        if (this.#isDeadLink(each, pages)) return [];
         const moved = this.#destinations.withPage(file.dict(each) ?? new Dict());
+        if (!(each instanceof Ref)) return [moved ?? each];
+        left.add(each.num);
         if (moved) part.replace(each, moved);
-      }
-      if (alive.length < annotations.length) dict.set('Annots', alive);
+        return [each];
+      });
+      if (annotations.some((each, index) => each !== alive[index])) dict.set('Annots', alive);
       const used = resources.of(page);
       if (used) dict.set('Resources', used);
       return { ...page, dict };
@@ -128,12 +129,14 @@ export class Belongings {
       catalog.set('Names', names);
     }
     if (catalog.has('Dests')) catalog.set('Dests', new Dict(keys.flatMap((page) => this.#oldPlaces.get(page) ?? [])));
+    // Either an action or a place, as a link has them.
     const opening = file.get(catalog.get('OpenAction'));
-    const target = opening instanceof Dict ? opening.get('D') : opening;
-    const place = this.#destinations.explicit(target);
-    const first = this.#pageOf(place);
+    const key = opening instanceof Dict ? 'A' : 'Dest';
+    const link = new Dict([[key, opening]]);
+    const first = this.#pageOf(this.#destinations.of(link));
+    const moved = this.#destinations.withPage(link)?.get(key);
     if (first !== undefined && !pages.has(first)) catalog.delete('OpenAction');
-    else if (place && this.#destinations.isNumbered(target)) catalog.set('OpenAction', place);
+    else if (moved) catalog.set('OpenAction', moved);
   }
 }
 

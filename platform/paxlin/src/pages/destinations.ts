@@ -13,11 +13,11 @@ export class Destinations {
     private readonly pages: readonly Page[],
   ) {}
 
-  /** A destination as a list of the page and how to show it; undefined when a name leads nowhere. */
+  /** A destination as a list of the page, null if there is none, and how to show it; undefined for an unknown name. */
   explicit(destination: PdfValue | undefined): PdfValue[] | undefined {
     const [page, ...view] = this.#list(destination) ?? [];
     if (page === undefined) return undefined;
-    return [typeof page === 'number' ? (this.pages[page]?.ref ?? page) : page, ...view];
+    return [typeof page === 'number' ? (this.pages[page]?.ref ?? null) : page, ...view];
   }
 
   /** Some programs name a page by its number, which is another page's as soon as pages are added or removed. */
