@@ -7,11 +7,13 @@ import type { FilePicture } from './file-pictures';
 /** Ink is darker than what surrounds it, and dark by itself. */
 const MIN_CONTRAST = 28;
 const MAX_BRIGHTNESS = 170;
+/** Text makes its surroundings darker too, but leaves them lighter than this, also in bold. */
+const DARK_GROUND = 128;
 /** Outside of this a picture shows no page of text: a photograph, or an empty sheet. */
 const [MIN_INK, MAX_INK] = [0.002, 0.25];
 /** Pixels in a row and a column that share one color of their letters. */
 const CELL = 16;
-const PAPER_SCALE = 1 / 3;
+const PAPER_SCALE = 1 / 2;
 
 interface Layers {
   /** One byte a pixel: 0 is ink. */
@@ -74,6 +76,7 @@ async function separate(image: Sharp, width: number, height: number): Promise<La
   const gray = await grayOf(sharp(color, { raw: { width, height, channels: 3 } }));
   const around = await grayOf(sharp(gray, { raw: { width, height, channels: 1 } }).blur(Math.max(3, width / 100)));
 
+  const areas = darkAreas(gray, around, width);
   const letters = Buffer.alloc(width * height, 255);
   const paper = Buffer.from(color);
   const [across, down] = [Math.ceil(width / CELL), Math.ceil(height / CELL)];
@@ -81,9 +84,10 @@ async function separate(image: Sharp, width: number, height: number): Promise<La
   let ink = 0;
   for (let at = 0; at < gray.length; at += 1) {
     const [brightness = 0, ground = 0] = [gray[at], around[at]];
-    if (brightness > ground - MIN_CONTRAST || brightness > MAX_BRIGHTNESS) continue;
-    letters[at] = 0;
+    if (!areas[at] && (brightness > ground - MIN_CONTRAST || brightness > MAX_BRIGHTNESS)) continue;
     ink += 1;
+    if (areas[at]) continue;
+    letters[at] = 0;
     const cell = 4 * (Math.floor(Math.floor(at / width) / CELL) * across + Math.floor((at % width) / CELL));
     sums[cell + 3] = (sums[cell + 3] ?? 0) + 1;
     for (let c = 0; c < 3; c += 1) {
@@ -93,6 +97,26 @@ async function separate(image: Sharp, width: number, height: number): Promise<La
   }
   if (ink < MIN_INK * gray.length || ink > MAX_INK * gray.length) return undefined;
   return { letters, paper, tint: tintOf(sums), across, down };
+}
+
+/**
+ * Marks the dots of dark areas, such as logos and the heads of tables: in the middle of one, nothing is darker than what
+ * surrounds it. Taken for letters, an area would lose that middle, and the light letters on it.
+ */
+function darkAreas(gray: Buffer, around: Buffer, width: number): Uint8Array {
+  const areas = new Uint8Array(gray.length);
+  const open: number[] = [];
+  const mark = (at: number): void => {
+    if (areas[at] || (gray[at] ?? 255) > MAX_BRIGHTNESS) return;
+    areas[at] = 1;
+    open.push(at);
+  };
+  around.forEach((ground, at) => ground < DARK_GROUND && (gray[at] ?? 0) > ground - MIN_CONTRAST && mark(at));
+  while (open.length > 0) {
+    const at = open.pop() ?? 0;
+    for (const next of [at - 1, at + 1, at - width, at + width]) mark(next);
+  }
+  return areas;
 }
 
 const grayOf = (image: Sharp): Promise<Buffer> => image.toColourspace('b-w').raw().toBuffer();
