@@ -38,15 +38,17 @@ it('asks for a folder where the same question was answered last', async () => {
 
 it('gives a saved file its extension, and asks again before that replaces another file', async () => {
   const filters = [{ name: 'Workflow files', extensions: ['json'] }];
-  const save = async (name: string) => {
+  const save = async (name: string, more: typeof filters = []) => {
     writeFileSync(answer, join(programs, name));
-    return basename((await new Pickers().saveTarget('', filters)) ?? '');
+    return basename((await new Pickers().saveTarget('', [...filters, ...more])) ?? '');
   };
   expect([await save('Letters'), await save('Letters v1.2'), await save('Letters.JSON')]).toEqual([
     'Letters.json',
     'Letters v1.2.json',
     'Letters.JSON',
   ]);
+  const any = [{ name: 'All files', extensions: ['*'] }];
+  expect([await save('Letters', any), await save('Letters.txt', any)]).toEqual(['Letters.json', 'Letters.txt']);
   writeFileSync(join(programs, 'Taken.json'), '');
   program('zenity', `echo "$*" >> '${asked}'`, `case "$*" in *Taken.json*) exit 1 ;; esac`, `cat '${answer}'`);
   expect(await save('Taken')).toBe('');

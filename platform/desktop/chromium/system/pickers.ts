@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, isAbsolute, join } from 'node:path';
+import { dirname, extname, isAbsolute, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { FileFilter } from '../../index';
 import { run } from './commands';
@@ -57,9 +57,11 @@ export class Pickers {
       ...filters.map(filterArgument),
     ]);
     const extensions = filters.flatMap((filter) => filter.extensions);
-    const isNamed = extensions.some((one) => one === '*' || target?.toLowerCase().endsWith(`.${one}`));
-    if (!target || !extensions[0] || isNamed) return target;
-    const named = `${target}.${extensions[0]}`;
+    const [usual = '*'] = extensions;
+    const isNamed = (name: string): boolean =>
+      extensions.some((one) => (one === '*' ? extname(name) : name.toLowerCase().endsWith(`.${one}`)));
+    if (!target || usual === '*' || isNamed(target)) return target;
+    const named = `${target}.${usual}`;
     // Whether this one may be replaced hasn't been asked yet.
     return existsSync(named) ? this.saveTarget(named, filters) : named;
   }
