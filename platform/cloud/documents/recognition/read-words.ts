@@ -10,6 +10,7 @@ import { withBullets } from './bullets';
 import { checkedWords } from './checked-words';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
+import { withOwnLetters } from './own-letters';
 import { cutOut, flatPicture, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
@@ -86,8 +87,8 @@ export async function readWords(
     if (other !== turns && certaintyOf(again.words.flat()) <= certaintyOf(page.words.flat())) break;
     [turns, upright, page, { picture, lines }] = [other, turned, again, clean];
   }
-  const read = page.words.flat().filter(isLevel);
   const spots = spotsIn(picture, INK);
+  const read = withOwnLetters(page.words.flat().filter(isLevel), spots);
   const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
   // Who searches must find all, who works with the result wants no doubtful word.
   const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
