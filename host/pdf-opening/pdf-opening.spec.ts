@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { HOSTILE } from '../../platform/paxlin/fixtures/hostile';
 import { fixture } from '../../platform/paxlin/fixtures/judges';
+import { formWithoutPages } from '../../platform/paxlin/fixtures/small-pdf';
 import { bundleForTest } from '../../scripts/bundle.mjs';
 import { useTempFolder } from '../testing/temp-folder';
 import { PdfOpener } from './index';
@@ -43,6 +44,8 @@ describe('opening a PDF', () => {
     ],
     ['a sound one to unlock', () => fixture('form.pdf'), '', null],
     ['half of one', () => fixture('form.pdf').subarray(0, 600), '', 'damaged-file'],
+    ['a form whose pages are only made when it is opened', formWithoutPages, undefined, 'form-without-pages'],
+    ['… to unlock', formWithoutPages, '', null],
     ['a text with the wrong ending', () => 'Dear Ms Costa', undefined, 'damaged-file'],
     ['an empty file', () => '', undefined, 'damaged-file'],
   ])('tells of %s', async (_, bytes, password, problem) => {

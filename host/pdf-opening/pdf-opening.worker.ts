@@ -7,6 +7,7 @@ import type { ThreadTask } from '../document-thread';
 const LIBRARY = '@orvend/paxlin/dist/paxlin.es.js';
 
 interface PdfDocument {
+  loadPage(page: number): object;
   authenticate(type: { readonly value: number }, password: string): { readonly value: number };
 }
 type DocumentClass = new (bytes: Uint8Array, password: string) => PdfDocument;
@@ -20,12 +21,12 @@ const pdfLibrary = z.object({
 });
 /** The library's errors for a document that is itself at fault. */
 const declared = z.object({
-  reason: z.enum(['password-protected', 'wrong-password', 'damaged-file'] satisfies PdfProblem[]),
+  reason: z.enum(['password-protected', 'wrong-password', 'damaged-file', 'form-without-pages'] satisfies PdfProblem[]),
 });
 
 export interface OpeningTask {
   readonly file: string;
-  /** Undefined for a document that only has to open. */
+  /** Undefined for a document that isn't to be unlocked. */
   readonly password: string | undefined;
 }
 
@@ -42,8 +43,10 @@ async function openingProblem(bytes: Uint8Array, password: string | undefined): 
   const { Document } = pdfLibrary.parse(await import(LIBRARY));
   try {
     const document = new Document(bytes, password ?? '');
-    const opensOnly = password !== undefined && document.authenticate(OWNER, password).value === AS_USER;
-    return opensOnly ? 'owner-password-needed' : null;
+    // Also a form without pages can be unlocked.
+    if (password === undefined) document.loadPage(1);
+    else if (document.authenticate(OWNER, password).value === AS_USER) return 'owner-password-needed';
+    return null;
   } catch (error) {
     const { data } = declared.safeParse(error);
     if (data) return data.reason;

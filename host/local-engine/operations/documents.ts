@@ -3,7 +3,7 @@ import { errorMessage } from '../../error-message';
 import { readFailure } from '../../file-failures';
 import { isNativeException } from '../failures';
 import type { SdkContext, SdkDocument } from '../paxlin';
-import type { LocalFailureDetails, LocalFailureReason, LocalOpOutputFile } from '../protocol';
+import type { LocalFailureReason, LocalOpOutputFile } from '../protocol';
 import { failed, toNumber, unsupported } from './executor';
 import { inputAt } from './held-places';
 import { writeOutputAtomic } from './outputs';
@@ -66,14 +66,13 @@ const REASONS = [
   'wrong-password',
   'password-protected',
   'damaged-file',
+  'form-without-pages',
 ] as const satisfies readonly LocalFailureReason[];
 
-/** What the library declares when the document itself is at fault; undefined for other errors. */
-export function declaredFault(error: unknown): LocalFailureDetails | undefined {
-  if (!(error instanceof Error && 'reason' in error)) return undefined;
-  if (error.reason === 'unfit') return { sentence: error.message };
-  const reason = REASONS.find((known) => known === error.reason);
-  return reason && { reason };
+/** The reason that the library gives when the document itself is at fault; undefined for other errors. */
+export function declaredReason(error: unknown): LocalFailureReason | undefined {
+  const declared = error instanceof Error && 'reason' in error ? error.reason : undefined;
+  return REASONS.find((reason) => reason === declared);
 }
 
 /** The message of an error; for exceptions of compiled code, the library has to be asked. */

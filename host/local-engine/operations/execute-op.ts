@@ -3,7 +3,7 @@ import type { SdkContext } from '../paxlin';
 import { isLocalOpName } from '../protocol';
 import type { LocalOpOutputFile, LocalOpRequest, LocalOpResult } from '../protocol';
 import { executeDelete } from './delete';
-import { declaredFault, extractSdkMessage } from './documents';
+import { declaredReason, extractSdkMessage } from './documents';
 import { failed, unsupported } from './executor';
 import { executeFlatten } from './flatten';
 import { executeMerge } from './merge';
@@ -21,8 +21,8 @@ export function executeOp(context: SdkContext, request: LocalOpRequest, onProgre
     const outputs = execute(context, request, onProgress);
     return { requestId: request.requestId, outputs, durationMs: Math.round(performance.now() - start) };
   } catch (error) {
-    const fault = isLocalEngineError(error) ? undefined : declaredFault(error);
-    throw fault || isNativeException(error) ? failed(extractSdkMessage(context, error), fault) : error;
+    const reason = isLocalEngineError(error) ? undefined : declaredReason(error);
+    throw reason || isNativeException(error) ? failed(extractSdkMessage(context, error), reason && { reason }) : error;
   }
 }
 

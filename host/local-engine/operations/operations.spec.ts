@@ -2,6 +2,7 @@ import { copyFileSync, mkdirSync, readFileSync, readdirSync, writeFileSync } fro
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { facts, faults, pictures, text } from '../../../platform/paxlin/fixtures/judges';
+import { formWithoutPages } from '../../../platform/paxlin/fixtures/small-pdf';
 import { useTempFolder } from '../../testing/temp-folder';
 import type { LocalEngineError } from '../failures';
 import { LocalPdfEngine } from '../local-pdf-engine';
@@ -276,17 +277,6 @@ describe('a request that cannot be carried out', () => {
     await expect(run(op, [file('a.pdf')], params)).rejects.toMatchObject({ details: { sentence } });
   });
 
-  it('tells the person why a form whose pages are only made when it is opened cannot be turned', async () => {
-    const form = readFileSync(fixture('form.pdf'), 'latin1')
-      .replace('/AcroForm', '/NeedsRendering true/AcroForm')
-      .replace('/Fields', '/XFA()/Fields');
-    writeFileSync(file('xfa.pdf'), form, 'latin1');
-    await expect(run('rotate', [file('xfa.pdf')], { pageIndex: -1, amount: 90 })).rejects.toMatchObject({
-      code: FAILED,
-      details: { sentence: expect.stringContaining('Print it to a new PDF') },
-    });
-  });
-
   it.each<[LocalOpName, object, string[]]>([
     ['rotate', { pageIndex: 0, amount: 90 }, []],
     ['delete', { pageIndices: [0] }, []],
@@ -316,6 +306,12 @@ describe('a request that cannot be carried out', () => {
     expect(await reasonFor('enc256.pdf')).toBe(op === 'unprotect' ? 'wrong-password' : 'password-protected');
     if (op === 'unprotect') expect(await reasonFor('a.pdf')).toBe('not-protected');
     expect(readdirSync(file('out'))).toEqual([]);
+  });
+
+  it('declares why a form cannot be turned whose pages are only made when it is opened', async () => {
+    writeFileSync(file('form.pdf'), formWithoutPages());
+    const running = run('rotate', [file('form.pdf')], { pageIndex: -1, amount: 90 });
+    await expect(running).rejects.toMatchObject({ code: FAILED, details: { reason: 'form-without-pages' } });
   });
 
   it('blames the document for nothing that is wrong with the image', async () => {

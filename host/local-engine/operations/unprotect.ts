@@ -1,7 +1,7 @@
 import type { LocalEngineError } from '../failures';
 import type { LocalFailureReason } from '../protocol';
 import type { SdkContext, SdkDocument, SdkEnumValue } from '../paxlin';
-import { declaredFault, extractSdkMessage, readInputBytes, withDocument, writeDocument } from './documents';
+import { declaredReason, extractSdkMessage, readInputBytes, withDocument, writeDocument } from './documents';
 import { failed, requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
 import { resolveOutputPath } from './outputs';
@@ -32,7 +32,7 @@ function openWithPassword(context: SdkContext, bytes: Uint8Array, password: stri
     return new context.module.Document(bytes, password);
   } catch (error) {
     // Other errors, such as that of a damaged file, mustn't ask for another password.
-    throw declaredFault(error)?.reason === 'wrong-password' ? wrongPassword(extractSdkMessage(context, error)) : error;
+    throw declaredReason(error) === 'wrong-password' ? wrongPassword(extractSdkMessage(context, error)) : error;
   }
 }
 

@@ -53,9 +53,14 @@ export interface PageSize {
   readonly height: number;
 }
 
-/** Why a PDF doesn't open; each is also a reason of the run-reason catalogue. */
+/** Why a PDF can't be worked on; each is also a reason of the run-reason catalogue. */
 export type PdfProblem =
-  'password-protected' | 'wrong-password' | 'damaged-file' | 'password-needed' | 'owner-password-needed';
+  | 'password-protected'
+  | 'wrong-password'
+  | 'damaged-file'
+  | 'form-without-pages'
+  | 'password-needed'
+  | 'owner-password-needed';
 
 export interface LockedPdf {
   readonly filePath: string;

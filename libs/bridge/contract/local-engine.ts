@@ -95,7 +95,12 @@ export type LocalErrorCode =
 
 /** All values except "not-protected" are also ids in the catalogue of run reasons. */
 export type LocalFailureReason =
-  'wrong-password' | 'owner-password-needed' | 'password-protected' | 'damaged-file' | 'not-protected';
+  | 'wrong-password'
+  | 'owner-password-needed'
+  | 'password-protected'
+  | 'damaged-file'
+  | 'form-without-pages'
+  | 'not-protected';
 
 /** What the engine knows about the cause of a failure. */
 export interface LocalFailureDetails {

@@ -1,5 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { beforeAll, expect, it } from 'vitest';
+import { formWithoutPages } from '../../paxlin/fixtures/small-pdf';
 import { openForEditing, saveEdited } from './editing';
 import { PdfDocument } from './pdfium';
 
@@ -49,6 +50,5 @@ it('lists no branch without pages, which others take for a loop', async () => {
 });
 
 it('refuses a form whose pages are only made when it is opened', async () => {
-  const form = sound.replace('/Type /Catalog', '/Type /Catalog/NeedsRendering true/AcroForm<</Fields[]/XFA(form)>>');
-  await expect(openForEditing(Buffer.from(form, 'latin1'))).rejects.toMatchObject({ type: 'NotSupported' });
+  await expect(openForEditing(formWithoutPages())).rejects.toMatchObject({ type: 'NotSupported' });
 });

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { SHARINGS, confidential, tracesOf } from '../fixtures/confidential';
 import { facts, faults, fixture, pictures, startEngine, text, unpacked } from '../fixtures/judges';
-import { pdf, stream } from '../fixtures/small-pdf';
+import { formWithoutPages, pdf, stream } from '../fixtures/small-pdf';
 import { Document } from './document';
 import { PasswordType } from './surface';
 import type { SdkInsertPdfOptions } from './surface';
@@ -89,11 +89,7 @@ describe('a document from an odd program', () => {
   });
 
   it('is refused where its pages are only made when it is opened, unless they stay as they are', () => {
-    const form = pdf({
-      1: '<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<</Fields[]/XFA(form)>>>>',
-      2: '<</Type/Pages/Count 1/Kids[3 0 R]>>',
-      3: blank,
-    });
+    const form = formWithoutPages();
     const other = new Document(fixture('form.pdf'));
     for (const change of [
       () => new Document(form).rotateRight(1),
@@ -102,7 +98,7 @@ describe('a document from an odd program', () => {
       () => new Document(form).insertEntirePdf(other, EVERYTHING),
       () => other.insertEntirePdf(new Document(form), EVERYTHING),
     ]) {
-      expect(change).toThrow(expect.objectContaining({ reason: 'unfit' }));
+      expect(change).toThrow(expect.objectContaining({ reason: 'form-without-pages' }));
     }
     const locked = new Document(form);
     locked.addPassword(PasswordType.User, 'user');

@@ -2,7 +2,7 @@ import { flattenAnnotations } from './flatten/flatten';
 import { importPages } from './merge/merge';
 import { openPdf } from './objects/open';
 import type { PdfFile } from './objects/pdf-file';
-import { Dict, PdfError, UnfitError } from './objects/types';
+import { Dict, FormWithoutPagesError, PdfError } from './objects/types';
 import { writePdf } from './objects/writer';
 import { Belongings } from './pages/belongings';
 import { joinLabels, readLabels, writeLabels } from './pages/labels';
@@ -22,9 +22,6 @@ import type {
   SdkWatermarkOptions,
   SdkWatermarkPlacement,
 } from './surface';
-
-const PAGES_MADE_ANEW =
-  'This form has no pages of its own: they are made each time it is opened (XFA). Print it to a new PDF first.';
 
 export class Document implements SdkDocument {
   readonly #file: PdfFile;
@@ -173,11 +170,10 @@ export class Document implements SdkDocument {
     return part;
   }
 
-  /** Fails where viewers make the pages anew from a description of the form: those in the file only ask to wait. */
   #requirePages(): void {
     const { catalog } = this.#file;
     const isDescribed = this.#file.dict(catalog.get('AcroForm'))?.has('XFA') === true;
-    if (isDescribed && this.#file.get(catalog.get('NeedsRendering')) === true) throw new UnfitError(PAGES_MADE_ANEW);
+    if (isDescribed && this.#file.get(catalog.get('NeedsRendering')) === true) throw new FormWithoutPagesError();
   }
 
   #write(file: PdfFile): Uint8Array {

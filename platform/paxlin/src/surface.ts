@@ -1,7 +1,7 @@
 /** What callers of the library see: page numbers count from 1, sizes are in points, angles in degrees clockwise. */
 
 /** The value of an error's field `reason` when the document itself is at fault. */
-export type SdkFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'unfit';
+export type SdkFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'form-without-pages';
 
 export interface SdkEnumValue {
   readonly value: number;

@@ -33,6 +33,7 @@ export const RUN_REASON_IDS = [
   'account-refused',
   'linked-elsewhere',
   'documents-folder-missing',
+  'form-without-pages',
 ] as const;
 
 /** Why one document failed or was skipped. */
@@ -125,6 +126,12 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'damaged-file': () => ({
     title: 'Damaged or not a real PDF',
     explanation: "The file couldn't be opened. It may be corrupted or saved with the wrong extension.",
+    fix: SHOW_IN_FOLDER,
+  }),
+  'form-without-pages': () => ({
+    title: 'A form without pages of its own',
+    explanation: "This form's pages are only made when it's opened (XFA), so they can't be changed.",
+    then: 'Print it to a new PDF first.',
     fix: SHOW_IN_FOLDER,
   }),
   'format-not-supported': (facts) => ({

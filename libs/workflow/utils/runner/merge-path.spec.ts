@@ -100,7 +100,7 @@ describe('merging', () => {
   it.each(['local', 'cloud'] as const)(
     'names the documents that keep the others from being merged (%s)',
     async (executionMode) => {
-      const problems: Record<string, PdfProblem> = { 'b.pdf': 'password-protected', 'c.pdf': 'damaged-file' };
+      const problems: Record<string, PdfProblem> = { 'b.pdf': 'form-without-pages', 'c.pdf': 'damaged-file' };
       fixture.host.pdfProblem = (path, password) => {
         const name = path.split('/').at(-1) ?? '';
         const mayOnlyRead = name === 'd.pdf' && password === '';
@@ -113,7 +113,7 @@ describe('merging', () => {
       const names = ['a.pdf', 'b.pdf', 'c.pdf', 'd.pdf'];
       const { events, counts } = await fixture.run([MERGE], names, { executionMode });
       expect(only(events, 'stepFailed').map(({ fileIndex, reasonId }) => [fileIndex, reasonId])).toEqual([
-        [1, 'password-protected'],
+        [1, 'form-without-pages'],
         [2, 'damaged-file'],
         [3, 'password-protected'],
       ]);

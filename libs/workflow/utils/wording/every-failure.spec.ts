@@ -111,6 +111,7 @@ const CAUSES: Readonly<Record<RunReasonId, Readonly<Record<string, Cause>>>> = {
   'signed-out': { 'a sign-out during the run': notAnswered('signed-out') },
   'account-refused': { 'an answer of 403': answered(403) },
   'linked-elsewhere': { 'a link to a file in another folder': rejected('linked-elsewhere') },
+  'form-without-pages': { 'a form that is drawn from its description': pdfWith('form-without-pages') },
   'documents-folder-missing': { 'a documents folder that has gone': rejected('documents-folder-missing') },
 };
 

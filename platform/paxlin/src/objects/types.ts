@@ -96,9 +96,15 @@ export class DamagedError extends PdfError {
   }
 }
 
-/** The document is of a kind that the operation can't work on; the message is for the person. */
-export class UnfitError extends PdfError {
-  override readonly reason = 'unfit';
+/** Viewers make the pages anew from a description of the form, in XFA; those in the file only ask to wait. */
+export class FormWithoutPagesError extends PdfError {
+  override readonly reason = 'form-without-pages';
+
+  constructor() {
+    super(
+      'This form has no pages of its own: they are made each time it is opened (XFA). Print it to a new PDF first.',
+    );
+  }
 }
 
 /** The document is undamaged, but the password is missing or doesn't allow the operation. */

@@ -47,6 +47,7 @@ const LOCAL_REASONS: { readonly [Reason in Exclude<LocalFailureReason, 'not-prot
   'owner-password-needed': 'owner-password-needed',
   'password-protected': 'password-protected',
   'damaged-file': 'damaged-file',
+  'form-without-pages': 'form-without-pages',
 };
 
 const has = <Key extends string>(table: Readonly<Record<Key, unknown>>, key: unknown): key is Key =>

@@ -6,7 +6,7 @@ import { documentProblem } from './document-problem';
 import { classifyStepFailure, classifyStepReason, StepFailureError } from './step-failure';
 
 /** These are found in single documents, whatever was to be made of them together. */
-const ABOUT_ONE: readonly RunReasonId[] = ['password-protected', 'damaged-file'];
+const ABOUT_ONE: readonly RunReasonId[] = ['password-protected', 'damaged-file', 'form-without-pages'];
 
 /** The documents for which a step on all of them failed, with a failure for each; none when it wasn't for them. */
 export async function unopenableAmong(run: Run, files: readonly FileTracker[], error: unknown) {
