@@ -50,7 +50,11 @@ const withEdges = ({ source, flags }: RegExp): RegExp =>
   new RegExp(source.replaceAll('\\b', EDGE), flags.includes('u') ? flags : `${flags}u`);
 
 const FORMS: readonly Kind[] = [
-  { type: 'EMAIL', form: /(?<![\p{L}\d._%+-])[\p{L}\d._%+-]{1,64}@(?:[\p{L}\d-]+\.)+\p{L}{2,}/gu },
+  {
+    type: 'EMAIL',
+    // Its last part may stand on the next line.
+    form: /(?<![\p{L}\d._%+-])[\p{L}\d._%+-]{1,64}@[\p{L}\d-]+(?:(?:\.[\p{L}\d-]+)*\.\p{L}{2,}|\.(?=\s))/gu,
+  },
   { type: 'URL', form: /\b(?:https?:\/\/|www\.)[^\s<>"')]+[^\s<>"').,;:]/gi },
   {
     type: 'URL',

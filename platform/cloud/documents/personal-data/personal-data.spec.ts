@@ -55,9 +55,18 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     ['Tél : =01 71 19 42 80='],
     ['N° de téléphone : =06.12.34.56.78='],
     ['Telefon: =030 / 12 34 56 78='],
+    ['Ph: =01-49933290='],
+    ['Téléphone / Mail : =06 12 34 56 78='],
   ])('finds the phone number in “%s”', (sample) => {
     const [before = '', value = '', after = ''] = sample.split('=');
     expect(found(before + value + after)).toContain(`PHONE ${value}`);
+  });
+
+  it('finds an e-mail address that goes on in the next line', () => {
+    expect(found('To ada@mail.example. Or to bob@long-name. example')).toEqual([
+      'EMAIL ada@mail.example',
+      'EMAIL bob@long-name.',
+    ]);
   });
 
   it('takes the words above a value for its label', () => {

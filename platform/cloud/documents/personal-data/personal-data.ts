@@ -16,9 +16,10 @@ const REACH = 60;
 const PHONE_COUNTRIES = [
   { country: 'US', form: /^(?:1[ .-]?)?(?:\(\d{3}\)[ .-]?|\d{3}[ .-])\d{3}[ .-]\d{4}/ },
   { country: 'GB', form: /^\(?0/ },
+  { country: 'FR', form: /^0\d(?:[ .]\d\d){4}/ },
 ] as const;
 const PHONE_LABEL =
-  /(?:phone|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
+  /(?:phone|ph|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
 const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
 
 const NAME_LABEL =

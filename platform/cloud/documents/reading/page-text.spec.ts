@@ -15,3 +15,13 @@ it('reads a page with a hundred times as many words as usual in seconds', async 
   document.close();
   expect(text.match(/word\d+/g)).toHaveLength(40_000);
 });
+
+it('takes what stands above a value for its head, but not across running text', async () => {
+  const drawing = await PDFDocument.create();
+  const lines = ['Password:', 'Kingfisher', 'Password:', 'We open all accounts in the first week of May.', 'Access'];
+  drawing.addPage([400, 200]).drawText(lines.join('\n'), { x: 20, y: 150, size: 12, lineHeight: 13 });
+  const document = PdfDocument.open(await drawing.save());
+  const { text, above } = document.page(0, pageText);
+  document.close();
+  expect([above(text.indexOf('Kingfisher')), above(text.indexOf('Access'))]).toEqual([['Password:'], []]);
+});

@@ -117,9 +117,10 @@ function isWrapped(index: number, pieces: readonly Piece[]): boolean {
 
 function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] {
   if (piece.above) return piece.above;
-  const short = pieces.filter(({ text }) => text.split(' ').length <= MAX_WORDS);
-  const nearest = nearestAbove(piece, short, MAX_GAP);
-  piece.above = nearest ? [nearest.text, ...columnAbove(nearest, pieces)] : [];
+  const nearest = nearestAbove(piece, pieces, MAX_GAP);
+  // What stands below running text goes on with it, whatever a form names further up.
+  const isHead = nearest && nearest.text.split(' ').length <= MAX_WORDS;
+  piece.above = isHead ? [nearest.text, ...columnAbove(nearest, pieces)] : [];
   return piece.above;
 }
 
