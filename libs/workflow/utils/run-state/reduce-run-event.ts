@@ -106,10 +106,12 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
 }
 
 /** What banner and History head the document with. */
-function reasonTitle({ summary }: RunnerState, { reasonId, stepIndex }: StepFailedEvent): string {
-  const outputFolderName = folderName(summary?.outputFolder ?? '');
-  return describeRunReason(reasonId, { stepNumber: stepIndex + 1, ...(outputFolderName && { outputFolderName }) })
-    .title;
+function reasonTitle({ summary, sourceFolder }: RunnerState, { reasonId, stepIndex }: StepFailedEvent): string {
+  return describeRunReason(reasonId, {
+    stepNumber: stepIndex + 1,
+    ...(sourceFolder && { sourceFolderName: folderName(sourceFolder) }),
+    ...(summary?.outputFolder && { outputFolderName: folderName(summary.outputFolder) }),
+  }).title;
 }
 
 const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): RunnerState => ({

@@ -126,13 +126,13 @@ async function tell(cause: Cause) {
     stepCount: steps.length,
     fileCount: files.length,
     firstStepName: '',
-    sourceFolder: '/Incoming',
-    outputFolder: '/Processed',
+    sourceFolder: '/Letters',
+    outputFolder: '/Archive',
     startedAt: '',
   };
   const { summary, stepRunStates } = events.reduce(reduceRunEvent, startedRunState(started));
   const { fileResults } = buildRunResultDetail(events, { sourceFiles: files, steps: workflow(steps) });
-  const places = { sourceFolder: '/Incoming', destFolder: '/Processed' };
+  const places = { sourceFolder: '/Letters', destFolder: '/Archive' };
   const groups = groupRunFailures(fileResults, { ...places, filesProcessed: files.length });
   const banner = describeRunBanner({
     summary: summary!,
