@@ -51,7 +51,7 @@ const SUM_WORDS = {
   other:
     'in words|in worten|en lettres|slownie|^(?:carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport)|this far',
   withheld: 'withholding(?: tax)?|retencion(?: irpf)?|irpf|ritenuta(?: d.acconto)?|retenue a la source',
-  gross: `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:betrag|summe|total)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma|celkem s dph`,
+  gross: `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:end)?(?:betrag|summe|total)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma|celkem s dph`,
   due: 'net a votre credit|(?:amount|balance|total) (?:due|payable|to pay|owing)|zu (?:be)?zahlen(?:der betrag)?|zahlbetrag|zahlungsbetrag|restbetrag|(?:net|solde|somme|montant|reste) (?:a (?:payer|regler)|du)|(?:total|importe|netto|totale) (?:a pagar|da pagare|a pagare)|pendente|(?:totaal )?te betalen|openstaand|do zaplaty|naleznosc(?: ogolem)?|att betala|(?:at|a) betale|maksettava(?: yhteensa)?|odenecek(?: tutar)?|k uhrade|fizetendo',
   net: `${SUBTOTAL}|net(?:to)?(?:betrag|summe|bedrag|belopp)?|(?:${WITHOUT})\\.? ?(?:${TAX}|taxes|taxe|remise|discount|rabatt)|h\\.?t\\.?|htva|taxable(?: amount)?|tax base|base imponible|imponibile|base tributavel|veroton(?: summa)?`,
   tax: TAX,
@@ -76,6 +76,9 @@ export const CUSTOMER = new RegExp(
   '^(?:to|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|sayin|alici|odberatel|vevo|faktura till|faktureres til|faktur[ae]adress?e?|asiakas)(?!\\p{L})',
   'u',
 );
+
+/** Alone, in front of who lives there. */
+export const ADDRESS = /^(?:address|anschrift|adresse|direccion|indirizzo|endereco|adres|osoite):?$/;
 
 /** Names of the paper, not of who sends it. */
 export const TITLE = label(

@@ -32,6 +32,21 @@ TOTAL AMOUNT DUE ON June 3 , 2014       $4.11`,
       { total: 4.11 },
     ],
     [
+      'the sum of a part is no total, however often it stands there',
+      `Rechnung 12
+Zwischensumme Arbeit       400.00
+Summe Arbeit               400.00
+Summe Material             250.00
+Gesamtsumme                650.00`,
+      { subtotal: 400, total: 650 },
+    ],
+    [
+      'a total may be called the end of the bill',
+      `Rechnung 12
+Rechnungsendbetrag          76,14`,
+      { total: 76.14 },
+    ],
+    [
       'several taxes are one, and a deposit belongs to the total',
       `INVOICE 17
 Subtotal                 8,825.40
@@ -163,9 +178,9 @@ TOTAL                           335.40`);
   expect(invoice).toMatchObject({ subtotal: 308, tax: 27.4, total: 335.4, lineItems: [{}, {}] });
 });
 
-it('takes no customer for the supplier', () => {
+it('takes neither a label nor the customer for the supplier', () => {
   expect(
-    read(`Harbour Bakery
+    read(`Address      Harbour Bakery
 High Street 5
 
 Hotel Bellevue Ltd

@@ -70,11 +70,14 @@ function agreement(claimsOf: ClaimsOf, ofItems: number): Sums | undefined {
   const less = claimsOf('withheld', 'reduction').map((claim) => ({ ...claim, value: -Math.abs(claim.value) }));
   const changes = [NOTHING, ...together([...less, ...claimsOf('surcharge')])];
   const taxes = [...together(claimsOf('tax')), NOTHING];
+  const isPart = ({ value }: Claim): boolean =>
+    claimsOf('gross', 'total').some((claim) => claim.isLast && claim.value > value + CENT);
   for (const subtotal of [...claimsOf('net', 'total'), { value: ofItems }]) {
     for (const tax of taxes.filter(({ value }) => isTax(value, subtotal.value))) {
       for (const change of changes) {
-        // The same total twice says nothing.
-        if (tax.value === 0 && (!subtotal.figure || (change === NOTHING && subtotal.kind !== 'net'))) continue;
+        // The same total twice says nothing, and neither does a part's sum.
+        const isTwice = change === NOTHING && (subtotal.kind !== 'net' || isPart(subtotal));
+        if (tax.value === 0 && (!subtotal.figure || isTwice)) continue;
         const sum = subtotal.value + tax.value + change.value;
         const whole = wholes.find(
           ({ value, kind, figure }) =>

@@ -1,4 +1,4 @@
-import { CUSTOMER, SELLER, TITLE, plainWords } from './labels';
+import { ADDRESS, CUSTOMER, SELLER, TITLE, plainWords } from './labels';
 import { labelled } from './places';
 import type { Row } from './rows';
 
@@ -13,7 +13,7 @@ const SENDER = /^[^·•|]+(?= [·•|] .*\d)/;
 export function vendorOf(rows: readonly Row[]): string | undefined {
   const namesIn = (texts: readonly string[]): string[] =>
     texts
-      .filter((text) => ![TITLE, CUSTOMER].some((label) => label.test(plainWords(text))))
+      .filter((text) => ![TITLE, CUSTOMER, ADDRESS].some((label) => label.test(plainWords(text))))
       .flatMap((text) => COMPANY.exec(text)?.[1] ?? (isName(text) ? text : []));
   const texts = rows.flatMap(({ pieces }) => pieces.map(({ text }) => text));
   // Below the title stands who gets it; amounts end every letter head.
