@@ -20,7 +20,7 @@ describe('personal data', () => {
   });
 
   it('is told from numbers and words that look like it', () => {
-    const text = `Order 4111 1111 1111 1112 of 60-16-13, version 1.2.3, IBAN DE00 3704 0044 0532 0130 00.
+    const text = `Order 4111 1111 1111 1112 of 60-16-13, version 1.2.3, IBAN DE00 3704 0044 0532 0130 00, paragraph 2019-2021.
 The Annual Report names George Washington University on page (2015) 248-254, 5 minutes down the road.`;
     expect(found(text)).toEqual([]);
   });

@@ -19,7 +19,7 @@ const PHONE_COUNTRIES = [
   { country: 'FR', form: /^0\d(?:[ .]\d\d){4}/ },
 ] as const;
 const PHONE_LABEL =
-  /(?:phone|ph|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
+  /(?:phone|(?<!\p{L})ph|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
 const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
 
 const NAME_LABEL =
