@@ -6,7 +6,7 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { LOCKED_EARLY } from './notes';
 import { planFor } from './plan';
-import { FIX_LOCKED, PUT_IN_ORDER, RESULTS_WHERE, plain, withAnswer } from './questions';
+import { FIX_LOCKED, RESULTS_WHERE, plain, withAnswer } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
@@ -92,9 +92,9 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   if (isHandedOver) return say(text);
   // Beside a run in its history, the application offers the fix itself.
   const draft = new Draft(request);
-  if (fix === FIX_LOCKED && !draft.isInOrder) return ask(PUT_IN_ORDER, request, LOCKED_EARLY);
-  const isThere = fix === FIX_LOCKED && draft.indexOf('unprotect-pdf') !== -1;
-  if (fix && !isThere && draft.length > 0) return ask(fix, request, text);
+  if (fix === FIX_LOCKED && !draft.isInOrder) return say(LOCKED_EARLY);
+  if (fix && draft.length > 0 && (fix !== FIX_LOCKED || draft.indexOf('unprotect-pdf') === -1))
+    return ask(fix, request, text);
   if (!isFine) return say(text);
   const plan = planFor(wishOf(request), request);
   const others = outcomes.filter((outcome) => outcome !== log);

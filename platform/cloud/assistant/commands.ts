@@ -5,6 +5,9 @@ import { nameIn } from './meaning/reader';
 import type { Message } from './message';
 import { changeToUndo, takeBack } from './undo';
 
+const SAY_WHAT =
+  'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.';
+
 /** What people want of the workflow rather than of their documents, by the labels of the examples. */
 type Command = (
   draft: Draft,
@@ -13,23 +16,12 @@ type Command = (
 ) => { call?: Call; notes?: readonly string[] };
 
 const COMMANDS: Readonly<Record<string, Command>> = {
-  new: (draft) =>
-    draft.calls.length > 0
-      ? {}
-      : {
-          notes: [
-            'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.',
-          ],
-        },
+  new: (draft) => (draft.calls.length > 0 ? {} : { notes: [SAY_WHAT] }),
   // The steps are gone by now.
   clear: ({ lengthBefore }) => (lengthBefore === 0 ? { notes: ['There are no steps yet.'] } : {}),
   undo: (draft, request) => {
     const change = changeToUndo(request);
     return change ? { notes: takeBack(change, draft) } : {};
-  },
-  order: (draft) => {
-    draft.putInOrder();
-    return {};
   },
   name: (draft, _, name) => {
     if (name) return { call: { name: 'set_workflow_meta', input: { name } } };

@@ -56,9 +56,6 @@ export class Draft {
     return this.#steps.map(({ id }) => id);
   }
 
-  /** Whether a step of this kind was added now. */
-  isNew = (id: string): boolean => this.#steps.some((step) => step.id === id && step.was === undefined);
-
   /** Place of the latest step of a kind; -1 when there is none. */
   indexOf(id: string): number {
     return this.#steps.findLastIndex((step) => step.id === id);
@@ -93,10 +90,11 @@ export class Draft {
     return Object.fromEntries(Object.entries(values).filter(([name, value]) => value && value !== usual.get(name)));
   }
 
-  /** A step that rules another one out: only one can come first, and only one last. */
+  /** A step that rules another one out: only one can come first, and only one last, be it a lock or an archive file. */
   blockerOf(id: string): string | undefined {
     const stage = this.#stageOf(id);
-    const isEdge = (other: number): boolean => (stage === 0 ? other === 0 : stage >= 3 && other >= 3);
+    const isEdge = (other: number): boolean =>
+      stage + other === 5.5 || (stage === 0 ? other === 0 : stage >= 3 && other >= 3);
     return this.#steps.find((step) => step.id !== id && isEdge(this.#stageOf(step.id)))?.id;
   }
 
@@ -109,10 +107,6 @@ export class Draft {
   get isInOrder(): boolean {
     const stages = this.#steps.map(({ id }) => this.#stageOf(id));
     return stages.every((stage, index) => index === 0 || stage >= (stages[index - 1] ?? 0));
-  }
-
-  putInOrder(): void {
-    this.#steps = this.#steps.toSorted((a, b) => this.#stageOf(a.id) - this.#stageOf(b.id));
   }
 
   /** "“OCR” makes the text searchable (now: English)", or "“OCR” isn’t among the steps. It makes …". */

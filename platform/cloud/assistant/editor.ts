@@ -11,9 +11,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import type { QuestionRow } from './questions';
-import { DOCUMENT_KINDS } from './reading/document-kinds';
 import { cutsIn } from './reading/page-numbers';
-import { namesLeft } from './reading/names-left';
 import { PERSONAL, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
 import { FINDERS, STEP_ROWS, rowOf } from './steps';
@@ -26,7 +24,6 @@ const REDACT = 'redact-pdf';
 const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 const [DATA, WORDS] = FINDERS;
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
-const FROM_PDFS = ['pdf-to-office', 'pdf-to-image'];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
 const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
@@ -42,17 +39,21 @@ const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
 
 /** "Page 2 of every file", "the first page from all letters" */
 const OF_EACH = new RegExp(
-  String.raw`\b(?:each|every)\b(?! (?:\w+ )?pages?\b)|\b(?:of|from|in|on|off) (?:(?:all|both|the|my|our|these|those|of) )*(?:them|${DOCUMENT_KINDS}s|files|documents|pdfs)\b`,
+  String.raw`\b(?:each|every)\b(?! (?:\w+ )?pages?\b)|\b(?:of|from|in|on|off) (?:(?:all|both|the|my|our|these|those|of) )*(?:them|(?:letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application)s|files|documents|pdfs)\b`,
   'i',
 );
 const OF_MERGED =
   /\b(?:merged|joined|combined|whole|final|finished|big|resulting) (?:\w+ )?(?:one|file|pdf|document|result)\b/i;
 /** "Only the phone numbers", "hide just Sabine Kowalski" */
 const ONLY = /(?<!\bnot )\b(?:only|just)\b([^,.;:!?]*)/i;
+const WATERMARK = 'watermark-pdf';
+/** How people want a picture that one can read through. */
+const FAINT =
+  /\b(?:faint|pale|discreet|light(?:er|ly)?|transparent|see[- ]through|see through it|behind|(?:too|so|less) (?:much )?strong)\b/i;
+const FAINT_ENOUGH = '0.3';
 /** "Page 5 as a second file" */
 const APART = /\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i;
 const SOME = /\b(?:half|some|a few|most|several|only the)\b/i;
-const LAST_PAGE = /\b(?:last|final) (?:\w+ )?(?:pages?|sheets?|one)\b|\b(?:page|sheet)s? at the (?:end|back)\b/i;
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
@@ -75,15 +76,8 @@ export class Editor {
 
   constructor(
     private readonly draft: Draft,
-    private message: Message,
+    private readonly message: Message,
   ) {}
-
-  /** Goes on with what somebody said to the steps as they would be, and leaves the last word to them. */
-  change(message: Message): void {
-    this.message = message;
-    this.carryOut();
-    this.mustShow = true;
-  }
 
   carryOut(): void {
     this.#isByPlace = placesIn(this.message.text, this.draft);
@@ -92,21 +86,17 @@ export class Editor {
       if (id === REDACT) this.#hide();
       else this.#give(id);
     }
-    this.#askForFiles();
     this.#check();
   }
 
   /** The steps that shall be there, in the order in which they do their work. */
   #wanted(): string[] {
     const { message } = this;
-    // "Take steps 2 and 3 out" names no pages.
-    const isHeard = ({ id, topic = '', hears = {} }: StepRow): boolean =>
-      this.#stands(id) &&
-      chanceOf(message, topic) > LIKELY &&
-      Object.values(hears).some(([says]) => says.test(message.text));
+    // What covers the text is complained about rather than changed, and "take steps 2 and 3 out" names no pages.
+    const isTooStrong = FAINT.test(message.text) && chanceOf(message, 'Where does the picture go?') > LIKELY;
     const wanted = [...stepsTo('add', message), ...stepsTo('change', message)]
       .filter((id) => !this.#isByPlace || chanceToStay(message, id) > SURE)
-      .concat(STEP_ROWS.flatMap((row) => (isHeard(row) ? row.id : [])));
+      .concat(isTooStrong && this.#stands(WATERMARK) ? WATERMARK : []);
     // Few make PDFs of Word files to make Word files of them.
     const isBack = (id: string): boolean =>
       (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
@@ -140,20 +130,17 @@ export class Editor {
     const blocker = this.#stands(id) ? undefined : draft.blockerOf(id);
     if (blocker) {
       this.mustShow = true;
-      const isInstead = [id, blocker].every((each) => FROM_PDFS.includes(each)) && !draft.isNew(blocker);
-      if (!isInstead) {
-        const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
-        this.told.push(
-          `“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`,
-          MAKE_PDFS.includes(id) ? notes.ONE_KIND_ONLY : textOn('Can there be two versions?'),
-        );
-        return;
-      }
-      this.#drop(blocker);
+      const [name, other] = [id, blocker].map((each) => draft.nameOf(each));
+      this.told.push(
+        `“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`,
+        MAKE_PDFS.includes(id)
+          ? notes.ONE_KIND_ONLY
+          : textOn(id === 'protect-pdf' ? 'What is an archive file?' : 'Can there be two versions?'),
+      );
+      return;
     }
     this.#touched.add(id);
     if (row.mind && (!this.#stands(id) || Object.keys(values).length > 0)) this.told.push(row.mind);
-    if (id === 'rotate-pdf' && !this.#stands(id) && !values['amount']) this.told.push(notes.CLOCKWISE);
     // "Half of them are upside down": the others would be so then.
     if (id === 'rotate-pdf' && !values['page_index'] && SOME.test(this.message.text)) {
       this.told.push(textOn('How are pages turned?'));
@@ -176,12 +163,16 @@ export class Editor {
     const { text } = message;
     const target = FINDERS.includes(row.id) ? REDACT : row.id;
     const { found: read, chance } = valuesFor(row.id, text, message.standing);
-    const heard = this.#heardFor(row);
-    // "The logo is too strong, a third of that" names no page.
-    if (Object.keys(heard).length > 0 && chanceToStay(message, row.id) < LIKELY) return heard;
+    const faint = row.id === WATERMARK && FAINT.exec(text);
+    if (faint) {
+      const slot = { name: `${WATERMARK} opacity`, kind: 'phrase', isList: false, isGone: false } as const;
+      this.used.push({ slot, values: [FAINT_ENOUGH], start: faint.index, end: faint.index + faint[0].length });
+      // "The logo is too strong, a third of that" names no page.
+      if (chanceToStay(message, row.id) < LIKELY) return { opacity: FAINT_ENOUGH };
+    }
     const named = withPhrases(read, text);
     const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
-    if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_NUMBER;
+    if (named.some((each) => isLast(each) && !each.slot.isGone)) this.question ??= questions.WHICH_PAGES;
     // What is hidden stays so, unless that was surely said.
     const isKept = target === REDACT && chance < CERTAIN;
     const found = named.filter((each) => !isLast(each) && !(isKept && each.slot.isGone));
@@ -208,7 +199,7 @@ export class Editor {
     const given = pages.filter(({ slot }) => !slot.isGone);
     // "Our logo, but not on page 1": the others have to be named.
     if (pages.length > 0 && given.length === 0 && Object.values(standing).join('') === '')
-      this.question ??= questions.OTHER_PAGES;
+      this.question ??= questions.WHICH_PAGES;
     for (const [setting, value] of Object.entries(values)) {
       const kind = row.takes?.[setting];
       const isSecond = (kind === 'language' || kind === 'level') && standing[setting] && MORE.test(text);
@@ -217,7 +208,7 @@ export class Editor {
       if (kind === 'language' && value === '') told.push(notes.OTHER_LANGUAGE);
       if (isSecond || (value === '' && this.#stands(row.id))) Reflect.deleteProperty(values, setting);
     }
-    Object.assign(values, heard);
+    if (faint) values['opacity'] = FAINT_ENOUGH;
     const choice = row.chooses ? choiceOf(message, `${row.id} ${row.chooses}`) : { value: '', chance: 1 };
     if (row.id === 'rotate-pdf' && choice.chance < SURE && !this.#stands(row.id)) this.question ??= questions.WHICH_WAY;
     return {
@@ -225,18 +216,6 @@ export class Editor {
       ...(row.chooses && choice.value && choice.chance > LIKELY && { [row.chooses]: choice.value }),
       ...(row.id === 'protect-pdf' && this.#rights()),
     };
-  }
-
-  /** What a few words ask for, such as a picture that one can see through. */
-  #heardFor({ id, hears = {} }: StepRow): Values {
-    const all = Object.entries(hears).flatMap(([setting, [says, value]]) => {
-      const { 0: word = '', index: start = 0 } = says.exec(this.message.text) ?? {};
-      if (!word) return [];
-      const slot = { name: `${id} ${setting}`, kind: 'phrase', isList: false, isGone: false } as const;
-      this.used.push({ slot, values: [value], start, end: start + word.length });
-      return [[setting, value] as const];
-    });
-    return Object.fromEntries(all);
   }
 
   /** What others may still do with the documents. */
@@ -302,8 +281,6 @@ export class Editor {
     });
     const findsAll = hidden.length === 0 && this.#stands(DATA ?? '');
     if (left.length > 0 && !findsAll) told.push(notes.staysReadable([...new Set(left)]));
-    const names = namesLeft(this.message.text, this.used);
-    if (names.length > 0 && this.#touched.has(WORDS ?? '')) told.push(notes.perhapsHidden(names));
     if (!this.#stands(REDACT)) draft.add(REDACT, {});
     this.#touched.add(REDACT);
   }
@@ -341,29 +318,15 @@ export class Editor {
     return all.length > 0 ? all : named.length > 0 ? named.flat() : PERSONAL.split(',');
   }
 
-  /** A workflow makes PDFs of one kind of file. */
-  #askForFiles(): void {
-    const all = MAKE_PDFS.filter(this.#stands);
-    if (all.length > 1 && all.some((id) => this.#touched.has(id))) {
-      for (const id of all.slice(1)) this.#drop(id);
-      this.told.push(notes.ONE_KIND_ONLY);
-      this.mustShow = true;
-    }
-    if (all.length === 0 && chanceOf(this.message, 'vague-pdf') > POSSIBLE) this.question ??= questions.FROM_WHAT;
-  }
-
   /** What is missing, and what doesn't go together. */
   #check(): void {
     const { draft, message } = this;
-    const isLocking = this.#touched.has('protect-pdf') && this.#stands('protect-pdf');
-    if (['protect-pdf', 'pdf-to-pdfa'].every(this.#stands) && (isLocking || this.#touched.has('pdf-to-pdfa'))) {
-      this.question ??= questions.ARCHIVE_OR_LOCK;
-      this.#drop(message.picked.includes('add protect-pdf') ? 'pdf-to-pdfa' : 'protect-pdf');
-    }
+    if (!MAKE_PDFS.some(this.#stands) && chanceOf(message, 'vague-pdf') > POSSIBLE)
+      this.question ??= questions.FROM_WHAT;
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!this.#touched.has(id) || this.#paged.has(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
-      this.question ??= LAST_PAGE.test(message.text) ? questions.WHICH_NUMBER : questions.WHICH_PAGES;
+      this.question ??= questions.WHICH_PAGES;
       this.#drop(id);
     }
     this.#placeBesideMerge();

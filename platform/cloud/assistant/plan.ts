@@ -10,7 +10,7 @@ import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import type { Standing } from './meaning/standing';
 import type { Message } from './message';
-import { DO_THAT, WHAT, plain } from './questions';
+import { DO_THAT, WHAT } from './questions';
 import type { Asked } from './questions';
 import { neededFor } from './safeguards';
 import { FINDERS } from './steps';
@@ -26,8 +26,6 @@ const trustIn = ({ readings }: Message, { chance: all }: Editor): number =>
     (trust, [label, chance]) => (isDeed(label) || isCommand(label) ? trust * Math.max(chance, 1 - chance) : trust),
     all,
   );
-
-const isRemoval = ({ name }: Call): boolean => name === 'remove_step';
 
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
@@ -78,13 +76,6 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   else if (commands.includes('clear')) draft.remove(...draft.ids.keys());
   const editor = new Editor(draft, message);
   editor.carryOut();
-  if (asked.change !== undefined) {
-    // What was offered counts as if it stood.
-    const change = plain(asked.change);
-    const second = { ...message, ...change, readings: read(change.text, draft.standing), standing: draft.standing };
-    if (![...second.readings].some(([label, each]) => isDeed(label) && each > LIKELY)) return planFor(change, request);
-    editor.change(second);
-  }
   const { told, question } = editor;
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies] = obey(message, draft, request);
@@ -99,12 +90,14 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   const trust = trustIn(message, editor);
   // A question takes nothing away.
-  const least = draft.lengthBefore === 0 || !isQuestion(text) ? 0 : calls.some(isRemoval) ? 1 : CERTAIN;
+  const least =
+    draft.lengthBefore === 0 || !isQuestion(text) ? 0 : calls.some(({ name }) => name === 'remove_step') ? 1 : CERTAIN;
   // "Delete everything" may mean the files, and thanks change nothing.
   const isVague = ['clear', 'thanks'].some((label) => draft.lengthBefore > 0 && (readings.get(label) ?? 0) > LIKELY);
   const isSure =
     !isVague &&
     !editor.mustShow &&
+    !asked.isReply &&
     trust > least &&
     calls.every((call) => trust > neededFor(call, draft, unheard.length > 0 || text.includes('?')));
   if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };

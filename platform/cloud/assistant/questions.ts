@@ -45,23 +45,8 @@ export const FROM_WHAT = ask(
 );
 export const WHICH_PAGES: QuestionRow = {
   ...ask(
-    'Which pages? Pick them, or type their numbers.',
-    ...['Page 1', 'Page 2', 'Pages 1 and 2'].map((each) => words(each)),
-  ),
-  typed: 'pages #',
-};
-/** "Our logo, but not on page 1" */
-export const OTHER_PAGES: QuestionRow = {
-  ...ask(
-    'No step can leave out single pages: it takes all of them, or those whose numbers you name. Which ones?',
-    ...['All pages', 'Page 2', 'Pages 2 and 3'].map((each) => words(each)),
-  ),
-  typed: 'pages #',
-};
-export const WHICH_NUMBER: QuestionRow = {
-  ...ask(
-    'Steps know pages by their numbers alone, not as “last” or “blank”. Which number does that page have?',
-    ...['Page 2', 'Page 3', 'Page 4', 'Page 5'].map((each) => words(each)),
+    'Which pages? Steps know them by their numbers alone, not as “last” or “all but one”. Pick them, or type theirs.',
+    ...['Page 1', 'Page 2', 'Pages 1 and 2', 'Pages 2 and 3'].map((each) => words(each)),
   ),
   typed: 'pages #',
 };
@@ -70,11 +55,6 @@ export const WHICH_WAY = ask(
   option('A quarter to the right', 'rotate-pdf amount=90'),
   option('A quarter to the left', 'rotate-pdf amount=270'),
   option('Upside down', 'rotate-pdf amount=180'),
-);
-export const ARCHIVE_OR_LOCK = ask(
-  'An archive file (PDF/A) allows no password: it can only be one of both. Which one?',
-  option('An archive file', 'add pdf-to-pdfa'),
-  option('A locked file', 'add protect-pdf'),
 );
 /** Behind Merge, page 2 is another one than before it. */
 export const PAGES_OF_WHAT = ask(
@@ -96,12 +76,6 @@ export const WHAT: QuestionRow = {
   ),
   multiple: true,
 };
-export const HOW_KEPT = ask(
-  'How should it be kept from others?',
-  PASSWORD,
-  option('Black out personal information', ...PERSONAL),
-  option('Black out certain words', ...CERTAIN),
-);
 export const INTO_WHAT = ask(
   'What should they become?',
   option('Word files', 'add pdf-to-office', 'pdf-to-office to=docx'),
@@ -150,8 +124,8 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
-  ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, OTHER_PAGES, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES, PAGES_OF_WHAT],
+  ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
+  ...[WHICH_WAY, WHICH_PAGES, HOW_MANY_PAGES, PAGES_OF_WHAT],
 ];
 
 const NOT_NOW = option('Not now');
@@ -168,17 +142,12 @@ export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
 export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
 export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', 'run'), NOT_NOW);
-export const PUT_IN_ORDER = ask(
-  'Shall I put the steps in the right order, and run it again?',
-  option('Put them in order', 'order', 'run'),
-  NOT_NOW,
-);
 export const RESULTS_WHERE = ask(
   'Where should the results go?',
   option('A new folder called “Processed”', 'results-folder', 'run'),
   words('A folder that I choose', 'Is anything missing?'),
 );
-const OFFERS = [DO_THAT, PUT_IN_ORDER, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
+const OFFERS = [DO_THAT, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
 /** How people take up what they are offered, instead of pressing its button, and what they add to it. */
 const YES =
@@ -190,13 +159,13 @@ export interface Asked {
   readonly text: string;
   /** The person has seen what it comes to, and wants it. */
   readonly isAgreed: boolean;
+  /** What they say to an offer has to be shown once more. */
+  readonly isReply?: true;
   /** Questions that it answers already. */
   readonly settled: readonly string[];
   /** What was picked, and what was left: no words have to be read for that. */
   readonly picked: readonly string[];
   readonly left: readonly string[];
-  /** What they said to an offer instead of yes or no: "without the logo". */
-  readonly change?: string;
 }
 
 /** "Word -> PDF" is one to the other. */
@@ -233,7 +202,10 @@ export function withAnswer(wish: Asked, question: unknown, answers: readonly str
   const offered = question === DO_THAT.question ? wish : plain(offer.says, true, offer.means);
   if (first === offer.label) return { ...offered, isAgreed: true };
   const more = YES.exec(first)?.groups?.['more'];
+  // "Without the logo" is said to what was offered.
   if (more === undefined)
-    return question === DO_THAT.question ? { ...wish, change: first } : plain(chosen[0]?.says ?? first);
+    return question === DO_THAT.question
+      ? { ...plain(`${wish.text}. ${first}`), isReply: true }
+      : plain(chosen[0]?.says ?? first);
   return { ...offered, text: [offered.text, more].filter(Boolean).join('. '), isAgreed: more === '' };
 }

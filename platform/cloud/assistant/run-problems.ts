@@ -23,8 +23,6 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
     FIX_LOCKED,
   ],
   [/cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i, ONLY_PDFS, FIX_OFFICE],
-  // No step converts these.
-  [/cannot process \.(?:bmp|webp)/i, OTHER_KIND],
   [/cannot process \.(?:png|jpe?g|tiff?|gif|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
   [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
   [/cannot process|can't open|unsupported|not supported|n't supported/i, OTHER_KIND],

@@ -10,6 +10,5 @@ export function neededFor({ name, step = '' }: Call, draft: Draft, isOpen: boole
   const deed = `${name} ${step}`;
   if (UNSEEN.test(deed)) return 1;
   if (GUARDED.test(deed)) return isOpen ? 1 : CERTAIN;
-  if (draft.lengthBefore === 0) return LIKELY;
-  return name === 'remove_step' ? CERTAIN : SURE;
+  return name === 'remove_step' ? CERTAIN : draft.lengthBefore > 0 ? SURE : LIKELY;
 }

@@ -6,9 +6,6 @@ const ROLES: Readonly<Record<string, string>> = { userPassword: ' to open', owne
 const PAGES = ['pageIndices', 'page_index'];
 const FEW = 4;
 
-/** Some pages count from the end. */
-const nameOf = (page: number): string => (page > 0 ? String(page) : page === 0 ? 'last' : `${1 - page} from the end`);
-
 /** "0,1,2,5" is "1–3, 6" for people. */
 function rangesOf(list: string): string {
   const ranges: [number, number][] = [];
@@ -17,7 +14,7 @@ function rangesOf(list: string): string {
     if (last?.[1] === page - 1 && page > 1) last[1] = page;
     else ranges.push([page, page]);
   }
-  return ranges.map(([first, last]) => (first === last ? nameOf(first) : `${first}–${last}`)).join(', ');
+  return ranges.map(([first, last]) => (first === last ? String(first) : `${first}–${last}`)).join(', ');
 }
 
 /** "Pages 1–4", or "3 files: pages 1–4, pages 5–8, pages 9–12". */

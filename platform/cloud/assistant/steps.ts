@@ -21,8 +21,6 @@ export interface StepRow {
   readonly takes?: Readonly<Record<string, ValueKind>>;
   /** Settings of a new step, where the block's own would surprise; what a wish names counts more. */
   readonly usual?: Values;
-  /** Values that a few words ask for. */
-  readonly hears?: Readonly<Record<string, readonly [says: RegExp, value: string]>>;
   /** Settings that are lists: they grow when somebody names more. */
   readonly lists?: readonly string[];
   /** It can run on the person's computer; the others need the cloud. */
@@ -131,12 +129,6 @@ export const STEP_ROWS: readonly StepRow[] = [
     topic: 'Where does the picture go?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
-    hears: {
-      opacity: [
-        /\b(?:faint|pale|discreet|light(?:er|ly)?|transparent|see[- ]through|see through it|behind|(?:too|so|less) (?:much )?strong)\b/i,
-        '0.3',
-      ],
-    },
     lists: ['pageIndices'],
   },
   {

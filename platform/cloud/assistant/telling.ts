@@ -5,7 +5,7 @@ import type { Call } from './draft';
 import type { Message } from './message';
 import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
-import { FROM_WHAT, HOW_KEPT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
+import { FROM_WHAT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
 import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
@@ -56,13 +56,6 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
       'Choose the folder with your files above the steps, and one for the results below. Then press “Run workflow”, or say “run it”.',
     );
   },
-  'Does the order of the steps matter?': (draft) =>
-    say(
-      ...(draft.length > 1
-        ? [draft.isInOrder ? 'The steps stand in the right order.' : 'The order isn’t right yet.']
-        : []),
-      textOn('Does the order of the steps matter?'),
-    ),
   'Do my files leave this computer?': (draft) => {
     const [here, there] = [true, false].map((isLocal) =>
       [...new Set(draft.ids)]
@@ -82,7 +75,7 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
 const VAGUE: Readonly<Record<string, QuestionRow>> = {
   vague: WHAT,
   'vague-pdf': FROM_WHAT,
-  'vague-secret': HOW_KEPT,
+  'vague-secret': WHAT,
   'vague-convert': INTO_WHAT,
 };
 

@@ -50,7 +50,6 @@ export const ANSWERS: Texts = {
     'There is no preview, but nothing can get lost: put a few files into a folder of their own, run it there, and look at the results.',
   'Does the order of the steps matter?':
     'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put new steps there by myself.',
-
   'How small and how good do files get?':
     'How much depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
   'Which languages does OCR read?':

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
 import { readSnapshot, toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantMessage, AssistantRequest, WorkflowSnapshot } from './assistant-request';
 import { parseRecord, pastTurns } from './conversation';
@@ -88,15 +87,11 @@ export function takeBack(change: Change, draft: Draft): string[] {
   return notes;
 }
 
-/** For each step that there was, where it stands now. Steps have no identity; those that are the same go first. */
+/** For each step that there was, where one of its kind stands now. Steps have no identity. */
 function partnersIn({ before, after }: Change): (number | undefined)[] {
   const free = [...after.keys()];
-  const take = (fits: (step: Steps[number] | undefined) => boolean): number | undefined => {
-    const found = free.findIndex((index) => fits(after[index]));
+  return before.map(({ blockId }) => {
+    const found = free.findIndex((index) => after[index]?.blockId === blockId);
     return found === -1 ? undefined : free.splice(found, 1)[0];
-  };
-  const same = before.map(({ blockId, parameters }) =>
-    take((step) => step?.blockId === blockId && isDeepStrictEqual(step.parameters, parameters)),
-  );
-  return before.map(({ blockId }, index) => same[index] ?? take((step) => step?.blockId === blockId));
+  });
 }

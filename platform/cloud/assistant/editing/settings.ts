@@ -1,5 +1,5 @@
 import type { Found } from '../meaning/places';
-import { isException, isRange, pagesBetween, pagesIn, rangesOf } from '../reading/page-numbers';
+import { isException, pagesIn, rangesOf } from '../reading/page-numbers';
 import type { StepRow, Values } from '../steps';
 
 /** Between the parts of a list; several pages make one file. */
@@ -13,24 +13,18 @@ export interface Manner {
   readonly isTogether: boolean;
 }
 
-/** What the words between and before page numbers make of them. */
+/** What the words around page numbers make of them. */
 export function withPhrases(found: readonly Found[], text: string): Found[] {
-  const all: Found[] = [];
   /** "8 pages: 1 to 4 are paper one" */
-  const isCount = ({ slot, start, end }: Found): boolean =>
-    slot.kind === 'pages' &&
+  const isCount = ({ start, end }: Found): boolean =>
     /^\d+$/.test(text.slice(start, end)) &&
     /^ pages\b/i.test(text.slice(end)) &&
     !/(?:\b(?:first|last|and|or|to|page|pages)|[-–&]) $/i.test(text.slice(0, start));
-  for (const next of found.filter((each) => !isCount(each))) {
-    const last = all.at(-1);
-    const isGone = next.slot.isGone || isException(text.slice(0, next.start));
-    const own = next.slot.kind === 'pages' ? { ...next, slot: { ...next.slot, isGone } } : next;
-    if (own.slot.kind === 'pages' && last && isRange(text.slice(last.end, next.start)))
-      all.splice(-1, 1, { ...last, values: pagesBetween(last.values, next.values), end: next.end });
-    else all.push(own);
-  }
-  return all;
+  return found.flatMap((each) => {
+    if (each.slot.kind !== 'pages') return each;
+    const isGone = each.slot.isGone || isException(text.slice(0, each.start));
+    return isCount(each) ? [] : { ...each, slot: { ...each.slot, isGone } };
+  });
 }
 
 /** "Duna can stay" means "Duna Kft". */

@@ -39,11 +39,6 @@ export function pagesOf(words: readonly string[]): number[] {
   return TO.test(others.join(' ')) && from >= 0 && to > from ? range(from, to) : [];
 }
 
-/** "It starts on page 15 and goes until 22" */
-export const isRange = (between: string): boolean =>
-  /^[^\d.;]{0,40}\b(?:to|(?:un)?till?|through)\s+(?:page )?$/i.test(between);
-export const pagesBetween = (first: readonly string[], last: readonly string[]): string[] =>
-  range(Number(first[0]), Number(last.at(-1))).map(String);
 /** "All but the first", "not on page 3" */
 export const isException = (before: string): boolean =>
   /(?:\b(?:not|never|except|without|apart from|other than|but)|n['’]t)(?: \w+){0,3} $/i.test(before);
