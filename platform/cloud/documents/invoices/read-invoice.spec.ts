@@ -41,6 +41,14 @@ Gesamtsumme                650.00`,
       { subtotal: 400, total: 650 },
     ],
     [
+      'nor is it in a credit note',
+      `Gutschrift 12
+Zwischensumme Arbeit       -400.00
+Summe Arbeit               -400.00
+Gesamtsumme                -650.00`,
+      { subtotal: -400, total: -650 },
+    ],
+    [
       'a total may be called the end of the bill',
       `Rechnung 12
 Rechnungsendbetrag          76,14`,

@@ -71,7 +71,7 @@ function agreement(claimsOf: ClaimsOf, ofItems: number): Sums | undefined {
   const changes = [NOTHING, ...together([...less, ...claimsOf('surcharge')])];
   const taxes = [...together(claimsOf('tax')), NOTHING];
   const isPart = ({ value }: Claim): boolean =>
-    claimsOf('gross', 'total').some((claim) => claim.isLast && claim.value > value + CENT);
+    claimsOf('gross', 'total').some((claim) => claim.isLast && Math.abs(claim.value) > Math.abs(value) + CENT);
   for (const subtotal of [...claimsOf('net', 'total'), { value: ofItems }]) {
     for (const tax of taxes.filter(({ value }) => isTax(value, subtotal.value))) {
       for (const change of changes) {
