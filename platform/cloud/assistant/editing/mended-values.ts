@@ -14,10 +14,8 @@ function mendedWord(old: string, next: string): string | undefined {
 export const mend = (standing: Values, text: string): Values =>
   Object.fromEntries(
     Object.entries(standing).flatMap(([setting, value]) => {
-      const mended = value.replace(
-        WORD,
-        (old) => text.match(WORD)?.flatMap((next) => mendedWord(old, next) ?? [])[0] ?? old,
-      );
+      const words = text.match(WORD) ?? [];
+      const mended = value.replace(WORD, (old) => words.flatMap((next) => mendedWord(old, next) ?? [])[0] ?? old);
       return mended === value ? [] : [[setting, mended]];
     }),
   );

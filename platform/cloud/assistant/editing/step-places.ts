@@ -15,9 +15,7 @@ export function placesIn(text: string, draft: Draft): boolean {
     if (place === undefined && word.trim()) break;
     if (place !== undefined) places.push(place === -1 ? draft.length - 1 : place);
   }
-  const [first] = places;
-  if (first === undefined || first >= draft.length) return false;
-  const isRemoval = REMOVES.test(text);
+  const isRemoval = (places[0] ?? draft.length) < draft.length && REMOVES.test(text);
   if (isRemoval) draft.remove(...places);
   return isRemoval;
 }
