@@ -35,6 +35,10 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
     /damaged|corrupt|file is empty|not a real pdf|no page found|can(?:no|')t be read/i,
     'damaged or empty. Save or scan it again.',
   ],
+  [
+    /pages of its own/i,
+    'a form whose pages are only made when it is opened, so no step can change it. Print it to a new PDF, and use that.',
+  ],
   [/larger than|too (?:large|big)|100 mb/i, 'too big. Split it into smaller files.'],
   [/enough space|enospc/i, 'the disk is full. Make room, then run it again.', RUN_AGAIN],
   [/not allowed to save|eacces|eperm/i, 'the results folder can’t be written to. Choose another one below the steps.'],
