@@ -30,7 +30,7 @@ export function datesIn<Cell extends { text: string }>(
   // Above them may stand a number, such as that of a bus.
   const dates = read.slice(read.findIndex(([, value]) => value));
   const values = dates.flatMap(([cell, value]) => (value ? [[cell, value] as const] : []));
-  return new Map(values.length === dates.length ? values : []);
+  return new Map(values.length === dates.length && (values.length > 1 || read.length === 1) ? values : []);
 }
 
 function dateIn(text: string, dayOrder: DayOrder | undefined): CellValue | undefined {

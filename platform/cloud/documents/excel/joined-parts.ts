@@ -1,4 +1,4 @@
-import { around, near, overlapAcross, widthOf } from '../reading/area';
+import { around, overlapAcross, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Part } from './parts';
 import type { SheetCell } from './sheet-cells';
@@ -40,9 +40,7 @@ export const withoutGaps = (parts: readonly Part[]): Part[] =>
 /** One table of two below each other, if the texts of one stand in the columns of the other. */
 function joined(above: Part, below: Part): Part | undefined {
   const [gap, isSmaller] = [below.y0 - above.y1, above.columns.length < below.columns.length];
-  // The names of the rows may have none.
-  const isBeside = near(above.columns[0] ?? 0, below.columns[1] ?? 0, CLOSE);
-  const isHead = isSmaller && above.rows.length < MOST_NAMES && (gap < CLOSE || isBeside);
+  const isHead = isSmaller && above.rows.length < MOST_NAMES && gap < CLOSE;
   const isRest = !isSmaller && !hasHead(below);
   const isBelow = below.y0 > above.y0 && gap < NEAR && above.columns.length > 1 && below.columns.length > 0;
   if (!isBelow || !(isHead || isRest)) return undefined;

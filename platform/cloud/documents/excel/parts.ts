@@ -1,7 +1,6 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { around, heightOf, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { textOf as labelOf } from '../reading/blocks';
 import type { Block, Cell, Figure, Row, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -17,8 +16,8 @@ import { valuesIn } from './values';
 /** In points: a watermark has larger letters. */
 const MOST_TURNED = 11;
 
-/** Of a list within a cell, and of a text that is one. */
-const [LEAST_VALUES, MOST_LINES] = [3, 9];
+/** Of a list within a cell. */
+const LEAST_VALUES = 3;
 
 /** A table with columns of its own, or a text or a picture, which has none. */
 export interface Part extends Pick<Area, 'y0' | 'y1'> {
@@ -85,7 +84,7 @@ export class PartMaker {
   #holdsTable(blocks: readonly Block[]): boolean {
     const isTable = ({ rows }: Part): boolean =>
       !rows.flat().every(isPlain) || valuesIn(rows, this.notation).size >= LEAST_VALUES;
-    return labelOf(blocks).split('\n').length > MOST_LINES || this.of(blocks).some(isTable);
+    return this.of(blocks).some(isTable);
   }
 
   #cells(table: Pick<Table, 'columns' | 'rows'>): Part {

@@ -18,21 +18,16 @@ export function seenPage(content: PageContent, page: <T>(use: (page: PdfPage) =>
   const drawn = words.some(isWhite)
     ? page((own) => own.render(72, { gray: true, turns: (upright.turns - own.rotation + 4) % 4 }))
     : undefined;
-  const isOnWhite = (word: Word): boolean => {
-    const { data, stride } = drawn ?? { data: Buffer.of(), stride: 0 };
+  const isDark = (word: Word): boolean => {
     const { x0, x1, y0, y1 } = dotsOf(word, 1, upright);
-    const rows = Array.from({ length: y1 - y0 }, (_, row) => (y0 + row) * stride);
-    return rows.every((start) => data.subarray(start + x0, start + x1).every((dot) => dot > LIGHT));
+    const rows = Array.from({ length: y1 - y0 }, (_, row) => (y0 + row) * (drawn?.stride ?? 0));
+    return rows.some((start) => drawn?.data.subarray(start + x0, start + x1).some((dot) => dot < LIGHT));
   };
   const isSeen = (word: Word): boolean =>
-    !word.font.isDoubtful && word.size > LEAST_SIZE && !(isWhite(word) && isOnWhite(word));
-  const seen = new Set(words.filter(isSeen));
-  return {
-    ...content,
-    words: words.flatMap((word, at) => {
-      const last = words[at - 1];
-      if (!seen.has(word)) return [];
-      return word.isJoined && last && !seen.has(last) ? { ...word, isJoined: false } : word;
-    }),
-  };
+    !word.font.isDoubtful && word.size > LEAST_SIZE && (!isWhite(word) || isDark(word));
+  const own = words.map((word, at) => {
+    const last = words[at - 1];
+    return word.isJoined && last && !isSeen(last) ? { ...word, isJoined: false } : word;
+  });
+  return { ...content, words: own.filter(isSeen) };
 }

@@ -4,7 +4,7 @@ import { noVotes, sidesBetween, withVotes } from './column-sides';
 import { cellsOf, middleOf, sideAt } from './grids';
 import type { Grid, Place, Side } from './grids';
 import { textsIn } from './line-texts';
-import { isFigure, joinWords, linesOf } from './lines';
+import { isFigure, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { Things } from './parts';
 import { isRunning } from './steps';
@@ -118,13 +118,12 @@ const isGroup = (cells: readonly Filled[]): boolean =>
   rowsOf(textsOf(cells)).filter((row) => row.filter(({ length }) => length > 0).length > 1).length >=
   TABLES.leastPlaces;
 
-/** Where rows end between two drawn lines, since these part groups, or no cell has two amounts, the same line twice, or two grounds. */
+/** Where rows end between two drawn lines, since these part groups, or no cell has two amounts or grounds. */
 function edgesIn(cells: readonly Filled[], xs: readonly Side[], areGroups: boolean): Side[] {
   const texts = textsOf(cells);
-  const hasSeveral = texts.map(linesOf).some((lines) => {
-    const [grounds, different] = [new Set(lines.map(groundOf)), new Set(lines.map(({ words }) => joinWords(words)))];
-    return lines.filter(isAmount).length > 1 || grounds.size > 1 || different.size < lines.length;
-  });
+  const hasSeveral = texts
+    .map(linesOf)
+    .some((lines) => lines.filter(isAmount).length > 1 || new Set(lines.map(groundOf)).size > 1);
   if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
   if (!hasSeveral && !areGroups) return cells.flatMap((cell) => groupEdge(cell, xs)).slice(0, 1);
   const rows = rowsOf(texts).map((row) => around(row.flat()));

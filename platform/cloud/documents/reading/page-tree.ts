@@ -140,12 +140,8 @@ export class PageReader {
       for (const rule of grid.across) this.#marks.add(rule);
       return;
     }
-    // A scan shows a line in several pieces, of which some meet no other.
-    const isPiece = (rule: Rule): boolean =>
-      isInside(levelArea(rule)) && grid.ys.some(({ from, to }) => rule.at > from - 3 && rule.at < to + 3);
     const shapes = { ...this.#shapes, grounds: this.page.grounds.filter(isInside) };
-    for (const shape of [...grid.across, ...grid.down, ...shapes.across.filter(isPiece), ...shapes.grounds])
-      this.#drawn.add(shape);
+    for (const shape of [...grid.across, ...grid.down, ...shapes.grounds]) this.#drawn.add(shape);
     for (const rule of grid.down) this.#marks.add(rule);
     const { table, drawn } = tableOf(drawnCells(grid, inside), shapes, (things, cell) => this.#read(things, cell));
     for (const shape of drawn) this.#drawn.add(shape);

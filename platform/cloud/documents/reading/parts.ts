@@ -8,7 +8,6 @@ import type { Line, Word } from './lines';
 import { runsLeft } from './right-to-left';
 import { goesOn, isOneText, isRunning, stepOf } from './steps';
 import { columnsOf } from './table-columns';
-import { columnOf, rowsOf } from './table-rows';
 import type { Rows } from './table-rows';
 import { isMark } from './text-lines';
 import { stretchesOf } from './stretches';
@@ -139,23 +138,9 @@ function tableOf(stretch: Stretch, size: number): Part | undefined {
     (texts.length < 2 || isList(texts) || (isSmall && !texts.at(-1)?.every(({ words }) => isFigure(words.at(-1)))))
   )
     return undefined;
-  if (!isSingle && isCrossed(rowsOf(texts.map((_, column) => columnOf(cells, column))))) return undefined;
   if (!isText && stepOf(texts, size) > PARTS.leastStep) return { kind: 'table', blocks: [], ...stretch };
   const pieces = piecesOf({ lines, blocks: [] }, { leastLines: isSingle ? 1 : 2, mostStep: PARTS.leastStep });
   return pieces.length > 1 ? { kind: 'beside', lines, blocks: [], pieces } : undefined;
-}
-
-/** Whether texts lie across the columns nearly as often as these have texts beside each other. */
-function isCrossed(rows: Rows): boolean {
-  const filled = rows.map((row) =>
-    row.flatMap((words, column) => (words.length > 0 ? [{ column, ...around(words) }] : [])),
-  );
-  const shared = filled.filter(({ length }) => length > 1);
-  const starts = (rows[0] ?? []).map((_, column) =>
-    Math.min(...shared.flat().flatMap((text) => (text.column === column ? [text.x0] : []))),
-  );
-  const across = filled.filter(([text, other]) => text && !other && text.x1 > (starts[text.column + 1] ?? Infinity));
-  return across.length > TABLES.mostAcross * shared.reduce((sum, { length }) => sum + length - 1, 0);
 }
 
 /** Those of a cell; where the texts of a row have a common middle, each counts as one line. */
@@ -206,9 +191,7 @@ function columnsOfPiece(piece: Piece): Piece[] {
 function endsOf({ lines, blocks }: Content, others: readonly Line[]): Line[] {
   const { y0, y1 } = around([...lines, ...blocks]);
   const columns = columnsOf([...partsIn(lines), ...solidIn(blocks)]);
-  const isAlone = (line: Line): boolean =>
-    columns.filter((column) => overlapAcross(column, line) > 0).length === 1 &&
-    !blocks.some((block) => overlapAcross(block, line) > 0);
+  const isAlone = (line: Line): boolean => columns.filter((column) => overlapAcross(column, line) > 0).length === 1;
   return [
     others.filter((line) => line.y0 + line.y1 >= 2 * y1),
     others.filter((line) => line.y0 + line.y1 <= 2 * y0).reverse(),

@@ -49,6 +49,7 @@ function stretchesIn(
   const { x0, x1 } = around(lines);
   // What stands beside each other may stand a little higher or lower, and is not parted.
   const rows = besideEachOther(lines);
+  const whiteAbove = (at: number): number => distanceOf(rows[at]?.[0] as Line, rows[at - 1]?.at(-1));
   const votes = [noVotes(Math.ceil(x1 - x0) + 2)];
   for (const row of rows)
     votes.push(row.reduce((sum, { words }) => withVotes(sum, textsOf(words), x0), votes.at(-1) as Votes));
@@ -56,21 +57,15 @@ function stretchesIn(
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
   /** No table begins or ends within a sentence, nor before a line that stands closer to it than to the next one. */
   const isWithin: boolean[] = [];
-  rows.forEach((row, at) => {
-    const [above, below] = [rows[at - 1]?.at(-1), row[0]];
-    const isBelow = (other: Line | undefined): boolean =>
-      !!below && !!other?.parts.some((part) => near(part.x0, below.x0, 2) || near(part.x1, below.x1, 2));
-    if (!above || !below || !isBelow(above)) isWithin.push(false);
-    else {
-      // Several lines may stand below the last text of a row.
-      const next = rows.findIndex(([line], index) => index > at && !(line?.parts.length === 1 && isBelow(line)));
-      const far = next < 0 ? Infinity : distanceOf(rows[next]?.[0] as Line, rows[next - 1]?.at(-1));
-      const isRest =
-        (above.parts.length > 1 || isWithin[at - 1]) &&
-        below.parts.length === 1 &&
-        distanceOf(below, above) < Math.min(0.5, far - 0.25);
-      isWithin.push(isRest || goesOn(above, below, x1));
-    }
+  rows.forEach(([below], at) => {
+    const above = rows[at - 1]?.at(-1);
+    const isBelow = (line: Line | undefined): boolean =>
+      !!line?.parts.some(({ x0: from, x1: to }) => near(from, below?.x0 ?? 0, 2) || near(to, below?.x1 ?? 0, 2));
+    // Several lines may stand below the last text of a row.
+    const next = rows.findIndex(([line], index) => index > at && !(line?.parts.length === 1 && isBelow(line)));
+    const isRest = (above?.parts.length ?? 0) > 1 || isWithin[at - 1];
+    const isClose = below?.parts.length === 1 && whiteAbove(at) < Math.min(0.5, next < 0 ? 1 : whiteAbove(next) - 0.25);
+    isWithin.push(!!below && isBelow(above) && ((isRest && isClose) || goesOn(above, below, x1)));
   });
   rows.forEach((_, last) => {
     let found = { weight: best[last]?.weight ?? 0, from: last, sides: [] as Side[] };
@@ -83,7 +78,6 @@ function stretchesIn(
     best.push(found);
   });
   const texts = rows.map((row) => row.flatMap(({ words }) => textsOf(words)));
-  const whiteAbove = (at: number): number => distanceOf(rows[at]?.[0] as Line, rows[at - 1]?.at(-1));
   const stretches: Stretch[] = [];
   const placesOf = (sides: readonly Side[]): number[] => sides.map((side) => x0 + (side.from + side.to) / 2);
   const cellsIn = (start: number, stop: number, sides: readonly Side[]): Rows =>

@@ -29,13 +29,13 @@ interface Text extends Area {
   /** Where its letters stand. */
   base: number;
   /** How well it goes on in one cell with the text above it, and by how much more than a line it stands below that. */
-  bond?: { words: number; others: number; white: number; isBesideName: boolean; isBelowName: boolean };
+  bond?: { words: number; others: number; white: number; isBelowName: boolean };
 }
 
 type Cells = (Text | undefined)[];
 
-/** What shows where rows end: the words, white between them, white only where lines were broken on purpose, or drawn lines. */
-const SIGNS = ['words', 'white', 'breaks', 'rules'] as const;
+/** What shows where rows end: the words, white between them, or drawn lines. */
+const SIGNS = ['words', 'white', 'rules'] as const;
 
 /** Divides the words of columns into rows, in the way that costs least. No row goes on over a drawn line. */
 export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly number[] = []): Rows {
@@ -88,11 +88,9 @@ function withBonds(lines: readonly Cells[]): Cells[] {
       const last = above[at]?.[column];
       if (!text || !last) return text;
       const white = Math.max(0, stepOf(text, last) - least);
-      const between = lines.slice(lines.findLastIndex((line, index) => index < at && line[column] === last) + 1, at);
-      const isBesideName = between.length > 0 && between.every(isName);
       const isGroup = last.words.length <= TABLES.mostWords && !isOpen(last.words.at(-1)) && !isSmall(text.words[0]);
       const isBelowName = isGroup && isName(lines[at - 1] ?? []) && !isName(cells);
-      return { ...text, bond: { white, isBesideName, isBelowName, ...bondOf(last, text, ends[column] ?? 0) } };
+      return { ...text, bond: { white, isBelowName, ...bondOf(last, text, ends[column] ?? 0) } };
     }),
   );
 }
@@ -137,20 +135,16 @@ function divided(
   const bonds = lines.flat().flatMap((text) => text?.bond ?? []);
   const close = bonds.filter(({ white }) => white < ROWS.close).length;
   const ruled = isRuled.filter(Boolean).length;
-  const isWhite = sign === 'white' || sign === 'breaks';
-  const apart = bonds.filter(({ white, isBesideName }) => white >= ROWS.close && !isBesideName).length;
-  const even = close * ROWS.closeBond - apart * ROWS.apart;
   const extra = {
     words: 0,
-    white: even,
-    breaks: even + ROWS.breaks,
+    white: close * ROWS.closeBond - (bonds.length - close) * ROWS.apart,
     rules: ruled > 1 ? -ruled * ROWS.ruled : Infinity,
   };
   const valueOf = ({ words, others, white, isBelowName }: NonNullable<Text['bond']>): number =>
     words * ROWS.byWords[isBelowName ? 'words' : sign] +
     others +
     Math.min(white, ROWS.farthest) * ROWS.white +
-    (isWhite && white < ROWS.close ? ROWS.closeBond : 0);
+    (sign === 'white' && white < ROWS.close ? ROWS.closeBond : 0);
   /** The cheapest division of the first lines. */
   const best = [{ cost: extra[sign], from: 0 }];
   lines.forEach((_, end) => {

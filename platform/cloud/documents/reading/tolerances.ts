@@ -125,8 +125,6 @@ export const TABLES = {
   leastPlaces: 5,
   /** The share of lines in which a sentence goes on: more are a text, whatever its blanks look like. */
   mostRunning: 0.5,
-  /** Rows of one text that lies across columns, for each pair of texts beside each other. */
-  mostAcross: 0.6,
   /** In words: more are a sentence, not the text of a narrow cell. */
   mostWords: 5,
   /** Between a head and its first line, in heights of it. */
@@ -151,8 +149,8 @@ export const ROWS = {
   sentence: 1.2,
   open: 0.6,
   looks: -2,
-  /** What the words count where white shows the rows, also where lines were broken on purpose, or where drawn lines do. */
-  byWords: { words: 1, white: 0.35, breaks: 0.12, rules: 0.2 },
+  /** What the words count where white shows the rows, or drawn lines do. */
+  byWords: { words: 1, white: 0.35, rules: 0.2 },
   /** For two amounts, for what stands below a label, and for two grounds. */
   amounts: -4,
   label: -3,
@@ -160,12 +158,11 @@ export const ROWS = {
   /** For each letter size of white more than between the lines of a text, which stand as far apart at most. */
   white: -2.6,
   farthest: 1.5,
-  widest: 1.6,
+  widest: 1.5,
   /** Where white shows the rows: for lines that stand closer than that, and for each pair that doesn't. */
   close: 0.08,
   closeBond: 0.9,
   apart: 2.7,
-  breaks: 10,
   /** For each drawn line, where these show the rows. */
   ruled: 1.5,
   mostLines: 40,
