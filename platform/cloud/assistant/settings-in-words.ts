@@ -5,6 +5,8 @@ import type { Values } from './steps';
 const ROLES: Readonly<Record<string, string>> = { userPassword: ' to open', ownerPassword: ' for permissions' };
 const PAGES = ['pageIndices', 'page_index'];
 const FEW = 4;
+/** More names than these fill the whole panel, and say nothing to whoever didn't ask for them. */
+const MANY = 12;
 
 /** "0,1,2,5" is "1–3, 6" for people. */
 function rangesOf(list: string): string {
@@ -53,6 +55,8 @@ export const settingsInWords = (
         const label = allowed?.find((choice) => choice.value === part)?.label;
         return label ?? (name === 'piiTypes' ? kindInWords(part) : part);
       });
-      return [`${name === 'permissions' ? 'others may still: ' : ''}${[...new Set(parts)].join(', ')}`];
+      const names = [...new Set(parts)];
+      if (names.length > MANY && !withUsual) names.splice(FEW, Infinity, `and ${names.length - FEW} more`);
+      return [`${name === 'permissions' ? 'others may still: ' : ''}${names.join(', ')}`];
     })
     .join(', ');
