@@ -25,11 +25,12 @@ import { placeReplacements } from '../redaction/replacement-texts';
 import { withPartsBeyondPages } from '../redaction/shared-pictures';
 import { readSpelled } from '../redaction/spelled-words';
 import { removeUndrawn } from '../redaction/undrawn-objects';
+import { clearUnseen, seenParts } from '../redaction/unseen-parts';
 import { removeUnfit } from '../redaction/unfit-parts';
 import { DocumentError, defineMethod, needsPassword } from './method';
 
 /** For photographs that redaction has changed, so that they must be packed again. */
-const JPEG_QUALITY = 90;
+const PACKING = { dpi: Infinity, jpeg: 90 };
 /** A word that is still there is blackened too; where that doesn't help, its page becomes a picture. */
 const MOST_ROUNDS = 3;
 const MOST_SIGNS = 100;
@@ -97,6 +98,12 @@ async function hide(
     removeMarked(document);
     changeTexts(document, hidden.without);
     removeUndrawn(document);
+    const kept = document.getPageIndices().filter((index) => !replaced.has(index));
+    await clearUnseen(
+      document,
+      withDocument(redacted, (pages) => seenParts(pages, kept)),
+      PACKING,
+    );
     await packNewPictures(document, redacted, pictures);
     removeRemarks(document);
     // Each page got a copy of its own of what all of them show.
@@ -156,7 +163,7 @@ function redactPages(
 /** PDFium leaves pictures that it has blackened in part unpacked. */
 async function packNewPictures(document: PDFDocument, redacted: Buffer, known: ReadonlyMap<string, ShownPicture>) {
   const changed = new Map([...withDocument(redacted, shownPictures)].filter(([key]) => !known.has(key)));
-  await shrinkPictures(document, changed, { dpi: Infinity, jpeg: JPEG_QUALITY }, () => undefined);
+  await shrinkPictures(document, changed, PACKING, () => undefined);
 }
 
 /**

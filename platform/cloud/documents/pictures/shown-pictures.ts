@@ -1,5 +1,6 @@
 import type { Matrix } from '../layers';
 import { OBJECT, objectsOf } from '../page-objects';
+import type { PageObject } from '../page-objects';
 import { lib, scratch } from '../pdfium';
 import type { PdfDocument, PdfPage } from '../pdfium';
 
@@ -32,6 +33,7 @@ export function shownPictures(document: PdfDocument): Map<string, ShownPicture> 
 
 interface PagePicture {
   key: string;
+  object: PageObject;
   /** In points. */
   width: number;
   height: number;
@@ -41,7 +43,8 @@ interface PagePicture {
 
 export function picturesOf(page: PdfPage): PagePicture[] {
   const images = objectsOf(page).filter(({ type }) => type === OBJECT.image);
-  return images.map(({ handle, matrix }) => {
+  return images.map((object) => {
+    const { handle, matrix } = object;
     const [a, b, c, d] = matrix;
     const [width = 0, height = 0] = scratch(8, (p) => {
       lib.FPDFImageObj_GetImagePixelSize(handle, p, p + 4);
@@ -49,6 +52,6 @@ export function picturesOf(page: PdfPage): PagePicture[] {
     });
     const key = pictureKey(width, height, lib.FPDFImageObj_GetImageDataRaw(handle, 0, 0));
     const shown = Math.hypot(a, b);
-    return { key, width: shown, height: Math.hypot(c, d), matrix, dpi: (72 * width) / shown };
+    return { key, object, width: shown, height: Math.hypot(c, d), matrix, dpi: (72 * width) / shown };
   });
 }

@@ -58,7 +58,12 @@ function resize(image: Sharp, { width, height }: FilePicture, longestSide: numbe
   return image.resize(Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale)));
 }
 
-async function pack(image: Sharp, isLossless: boolean, quality: PictureQuality | undefined): Promise<PackedPicture> {
+/** As it packs best; with `quality`, photographs may lose a little. */
+export async function pack(
+  image: Sharp,
+  isLossless: boolean,
+  quality: PictureQuality | undefined,
+): Promise<PackedPicture> {
   if (!quality) return packLossless(image);
   const jpeg = await packAsJpeg(image.clone(), quality.jpeg);
   if (!isLossless) return jpeg;

@@ -12,6 +12,8 @@ const [LOWEST, HIGHEST, WHITE] = [3, 80, 4];
 const [LEAST_LETTERS, LEAST_CORNERS, LEAST_KINDS] = [4, 40, 3];
 /** Of the larger letter, how far another one reaches into it. */
 const MOST_OVERLAP = 0.3;
+/** Of the larger letter, by how much round ones reach over the line that others end on. */
+const MOST_REACH = 0.04;
 const MOVE_TO = 2;
 
 interface Shape extends Pick<PageObject, 'handle' | 'bounds'> {
@@ -33,13 +35,27 @@ export function drawnWords(objects: readonly PageObject[]): Box[] {
   });
   return runsOf(shapes, isBeside).flatMap((row) => {
     const kinds = new Set(row.map(({ corners }) => corners).filter((corners) => corners > MOST_SIDES));
-    const isWord = kinds.size >= LEAST_KINDS || row.some(isWholeWord);
+    const isWord = (kinds.size >= LEAST_KINDS && isLine(row)) || row.some(isWholeWord);
     return isWord ? [surrounding(row.map(({ bounds }) => bounds))] : [];
   });
 }
 
-function isWholeWord({ handle, corners }: Shape): boolean {
-  if (corners < LEAST_CORNERS) return false;
+/**
+ * Most letters end where the one before them does, below or above, whichever way the line runs; the parts of a drawing
+ * end anywhere. Recognition reads no letters that stand askew or in a circle.
+ */
+function isLine(row: readonly Shape[]): boolean {
+  const inStep = (sides: readonly (0 | 1 | 2 | 3)[]): number =>
+    row.filter(({ bounds }, at) => {
+      const last = row[at - 1]?.bounds;
+      const reach = last ? MOST_REACH * Math.max(...sidesOf(bounds), ...sidesOf(last)) : 0;
+      return last && sides.some((side) => Math.abs(bounds[side] - last[side]) < reach);
+    }).length;
+  return Math.max(inStep([0, 2]), inStep([1, 3])) > (row.length - 1) / 2;
+}
+
+function isWholeWord({ handle, bounds, corners }: Shape): boolean {
+  if (corners < LEAST_CORNERS || Math.min(...sidesOf(bounds)) < LOWEST) return false;
   let figures = 0;
   for (let index = 0; index < corners && figures < LEAST_LETTERS; index += 1)
     if (direct.FPDFPathSegment_GetType(direct.FPDFPath_GetPathSegment(handle, index)) === MOVE_TO) figures += 1;

@@ -34,7 +34,7 @@ export function withPartsBeyondPages(document: PdfDocument, regions: Regions): R
 /** Of a picture, in its own space. */
 const WHOLE: Box = [0, 0, 1, 1];
 
-function inverse([a, b, c, d, e, f]: Matrix): Matrix | undefined {
+export function inverse([a, b, c, d, e, f]: Matrix): Matrix | undefined {
   const size = a * d - b * c;
   if (size === 0) return undefined;
   return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size];

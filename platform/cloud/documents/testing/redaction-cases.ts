@@ -245,6 +245,23 @@ export const REDACTION_CASES: MethodCase[] = [
     document: () => cutInTwo(DRAWINGS['a picture']),
   },
   {
+    ...redacted,
+    name: 'a picture keeps nothing that was cut off, on whichever page',
+    document: () =>
+      knownTwice(
+        (scene) => {
+          const { content, resources } = DRAWINGS['a picture’s mask'](scene);
+          return { content: `50 300 200 50 re W n ${content}`, resources };
+        },
+        ({ first, second }) => {
+          for (const key of ['Resources', 'Contents']) {
+            second.node.set(name(key), first.node.get(name(key)) ?? PDFNull);
+            first.node.delete(name(key));
+          }
+        },
+      ),
+  },
+  {
     name: 'text that is out of sight in a field hides nothing of the page',
     method: 'redact',
     params: { redactions: spelled(SECRET) },
