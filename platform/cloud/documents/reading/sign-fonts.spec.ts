@@ -45,4 +45,6 @@ it('reads lines where a font draws them in place of braces and tildes, and no ot
 it('reads what fonts of signs show for the keys that type it, and leaves what no text can have to be drawn', async () => {
   expect(await shown('abc', '4lA', 'ABCDEF+D050000L')).toBe('✔●\uFFFD');
   expect(await shown('ab', '{¤', 'ABCDEF+MarVoSym')).toBe('◦€');
+  // What the document itself calls so is no key.
+  expect(await shown('ab', '①➋', 'ZapfDingbats')).toBe('①➋');
 });

@@ -7,7 +7,7 @@ import { drawnSides, isSameDrawing, linesFor } from './letter-strokes';
 /** Draws the sign for the key of “`”, as it is older than its place among all letters. */
 const RUPEE_FONT = /rupee/i;
 /** Keys, or their numbers in a font of signs; some documents say themselves what is meant. */
-const TYPED = /^[!-~\p{L}\p{N}\u00A1-\u00BF\uF020-\uF0FF]$/u;
+const TYPED = /^[!-~\p{L}\u00A1-\u00BF\uF020-\uF0FF]$/u;
 /** Signs that look like a line in no usual font; some draw rules with them, single or double. */
 const RULING = /^[a-z\d{}~^`@#$%&*]$/i;
 const RULES = ['', '─', '═'] as const;
