@@ -32,7 +32,7 @@ export function withPartsBeyondPages(document: PdfDocument, regions: Regions): R
 }
 
 /** Of a picture, in its own space. */
-const WHOLE: Box = [0, 0, 1, 1];
+export const WHOLE: Box = [0, 0, 1, 1];
 
 export function inverse([a, b, c, d, e, f]: Matrix): Matrix | undefined {
   const size = a * d - b * c;

@@ -3,14 +3,14 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { mapAtOnce } from '../at-once';
 import { movedBox, shownPart } from '../page-objects';
-import { lib } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
 import { filePictures, readPixels, replacePicture } from '../pictures/file-pictures';
 import type { FilePicture } from '../pictures/file-pictures';
 import { pack } from '../pictures/shrink-pictures';
 import type { PictureQuality } from '../pictures/shrink-pictures';
 import { picturesOf } from '../pictures/shown-pictures';
-import { inverse } from './shared-pictures';
+import { paintedObjects } from './painted-objects';
+import { WHOLE, inverse } from './shared-pictures';
 
 const WHITE = 0xff;
 /** In pixels: nobody can read what is no higher, and many programs cut off as much by rounding. */
@@ -22,18 +22,14 @@ export function seenParts(document: PdfDocument, pages: readonly number[]): Map<
   const seen = new Map<string, Box[]>();
   for (const index of pages)
     document.page(index, (page) => {
-      // A comment may show the same picture.
-      for (let at = lib.FPDFPage_GetAnnotCount(page.handle) - 1; at >= 0; at -= 1) {
-        const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-        page.merge(annotation);
-        lib.FPDFPage_CloseAnnot(annotation);
-      }
       for (const { key, matrix, object } of picturesOf(page)) {
         const back = inverse(matrix);
         const [[l, b, r, t], [left, bottom, right, top]] = [shownPart(object), page.box];
         const part: Box = [Math.max(l, left), Math.max(b, bottom), Math.min(r, right), Math.min(t, top)];
         const isSeen = part[0] < part[2] && part[1] < part[3];
-        seen.set(key, [...(seen.get(key) ?? []), ...(back && isSeen ? [movedBox(part, back)] : [])]);
+        const parts = seen.get(key) ?? [];
+        if (back && isSeen) parts.push(movedBox(part, back));
+        seen.set(key, parts);
       }
     });
   return seen;
@@ -46,13 +42,18 @@ export async function clearUnseen(
   quality: PictureQuality,
 ): Promise<void> {
   const pictures = filePictures(document);
-  await mapAtOnce(pictures, AT_ONCE, async ({ key, stream }) => {
-    const parts = seen.get(key);
-    if (!parts) return;
-    const mask = stream.dict.lookup(PDFName.of('SMask'));
-    const layers = pictures.filter((layer) => layer.stream === stream || layer.stream === mask);
+  const painted = paintedObjects(document);
+  const shown = new Map<unknown, Box[]>();
+  for (const { key, stream } of pictures) {
+    const parts = painted.has(stream) ? [WHOLE] : seen.get(key);
+    // Several pictures may share a mask.
+    for (const layer of parts ? [stream, stream.dict.lookup(PDFName.of('SMask'))] : [])
+      shown.set(layer, [...(shown.get(layer) ?? []), ...(parts ?? [])]);
+  }
+  await mapAtOnce(pictures, AT_ONCE, async (picture) => {
+    const parts = shown.get(picture.stream);
     // A damaged one stays as it is: nobody can see it.
-    for (const layer of layers) await clear(document, layer, parts, quality).catch(() => undefined);
+    if (parts) await clear(document, picture, parts, quality).catch(() => undefined);
   });
 }
 
