@@ -3,6 +3,7 @@ import { around } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
 import { columnsIn, partsOf } from './parts';
+import type { Part } from './parts';
 
 const [SIZE, PITCH, LETTER] = [10, 12, 5];
 const font = { bold: false, italic: false, family: 'Arial' };
@@ -121,6 +122,22 @@ it('keeps an address together that goes on below the one beside it', () => {
   const parts = partsOf({ words: addresses.flat(), blocks: [] });
   const pieces = parts.flatMap((part) => (part.kind === 'beside' ? part.pieces : []));
   expect([parts.length, ...pieces.map(({ words }) => words.length)]).toEqual([1, 6, 3]);
+});
+
+it('keeps a line once that stands between two others with texts beside them', () => {
+  const words = [
+    ...cells(50, 100, ['Helen Marsh', '12 Harbour Road', 'Bristol'], 14),
+    ...cells(200, 104, ['Invoice', 'Paid'], 28),
+  ];
+  const parts = partsOf({ words, blocks: [] });
+  const wordsOf = (part: Part): readonly Word[] =>
+    part.kind === 'beside' ? part.pieces.flatMap((piece) => piece.words) : part.lines.flatMap((line) => line.words);
+  expect(
+    parts
+      .flatMap(wordsOf)
+      .map((word) => word.text)
+      .sort(),
+  ).toEqual(words.map((word) => word.text).sort());
 });
 
 it('parts a page with thousands of lines before anybody loses patience', () => {

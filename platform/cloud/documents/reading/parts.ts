@@ -93,12 +93,13 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
   const found = runsOf(content.lines, isNext)
     .flatMap((run) => stretchesOf(run, (stretch) => tableOf(stretch, size)?.kind === 'table'))
     .flatMap((stretch) => tableOf(stretch, size) ?? []);
-  const free = content.lines.filter((line) => !found.some(({ lines }) => lines.includes(line)));
+  let free = content.lines.filter((line) => !found.some(({ lines }) => lines.includes(line)));
   return withRest(
     content,
     found.map((part) => {
       if (part.kind !== 'beside') return part;
       const ends = endsOf(part, free);
+      free = free.filter((line) => !ends.includes(line));
       const pieces = part.pieces.map((piece) =>
         pieceOf([...piece.words, ...wordsOf(ends.filter((line) => overlapAcross(piece, line) > 0))], piece.blocks),
       );
