@@ -11,7 +11,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import type { QuestionRow } from './questions';
-import { cutsIn } from './reading/page-numbers';
+import { cutsIn, isAlone } from './reading/page-numbers';
 import { PERSONAL, dataIn } from './reading/personal-data';
 import { kindInWords } from './settings-in-words';
 import { FINDERS, STEP_ROWS, rowOf } from './steps';
@@ -182,7 +182,9 @@ export class Editor {
     this.chance *= chance;
     this.used.push(...found);
     const manner = {
-      isInstead: !isKept && chanceOf(message, `${target} instead`) > LIKELY,
+      isInstead:
+        (!isKept && chanceOf(message, `${target} instead`) > LIKELY) ||
+        (row.id === 'pdf-to-image' && found.some(({ slot, start }) => !slot.isGone && isAlone(text.slice(0, start)))),
       isTogether:
         chanceOf(message, `${row.id} together`) > LIKELY ||
         (row.id === 'split-pdf' && !APART.test(text) && /^[^|]+$/.test(standing['pageIndices'] ?? '')),

@@ -57,6 +57,7 @@ it.each([
 
 it.each([
   ['', 'no need to hide the names, just compress it', 'optimize-pdf profile=minimal-file-size'],
+  ['pdf-to-image pageRange=30-34', 'only the cover actually', 'pdf-to-image pageRange=1'],
   ['', 'neither names nor phone numbers may stay', 'extract-pii piiTypes=NAME,PHONE, redact-pdf'],
   ['', 'delete pages 2-4 except 3', 'delete-pages pageIndices=1,3'],
   ['', 'phone and e-mail off, people need to see the names', 'extract-pii piiTypes=PHONE,EMAIL, redact-pdf'],

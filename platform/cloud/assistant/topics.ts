@@ -162,7 +162,7 @@ const SMALL_TALK: Texts = {
   thanks: 'You’re welcome.',
   'never-mind': 'All right, nothing has changed.',
   'Something else':
-    'I never see what your documents say: I only build the steps that they go through. Tell me what should happen to them, such as “make my scans searchable and merge them”.',
+    'I build the steps that your documents go through. Tell me what should happen to them, such as “make my scans searchable and merge them”.',
 };
 
 const TEXTS: Texts = { ...ANSWERS, ...LIMITS, ...SMALL_TALK };

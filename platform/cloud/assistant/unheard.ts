@@ -1,4 +1,4 @@
-import { CERTAIN, LIKELY } from './certainty';
+import { CERTAIN, LIKELY, POSSIBLE } from './certainty';
 import type { Found } from './meaning/places';
 import { read, spokenParts } from './meaning/reader';
 import type { Message } from './message';
@@ -8,8 +8,6 @@ import { textOn } from './topics';
 const ASKS = 0.6;
 /** A part with less of what speaks for a label says nothing about it. */
 const SHARE = 0.2;
-/** Read alone, it can repeat what the answer is about. */
-const REPEATS = 0.3;
 /** More of them are a nuisance. */
 const MOST = 2;
 
@@ -53,7 +51,8 @@ function partsLeft(
     const isHeard =
       used.some((value) => value.start < end && value.end > start) ||
       answered.some(([label, each]) => each > LIKELY && shareIn(label) > SHARE) ||
-      answered.some(([label]) => (alone.get(label) ?? 0) > REPEATS);
+      // It can repeat what the answer is about.
+      answered.some(([label]) => (alone.get(label) ?? 0) > POSSIBLE);
     const last = all.at(-1);
     const own = { start, end, asks, topic: chance > CERTAIN ? topic : '' };
     if (!isWish || isHeard) isOpen = false;

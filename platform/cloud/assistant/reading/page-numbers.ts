@@ -43,6 +43,9 @@ export function pagesOf(words: readonly string[]): number[] {
 export const isException = (before: string): boolean =>
   /(?:\b(?:not|never|except|without|apart from|other than|but)|n['’]t)(?: \w+){0,3} $/i.test(before);
 
+/** "Only the cover" */
+export const isAlone = (before: string): boolean => /(?<!\bnot )\bonly (?:\w+ ){0,2}$/i.test(before);
+
 /** "1-3, 5" counts from 1, as people do; the other settings count from 0. */
 export const rangesOf = (pages: readonly string[]): string => {
   const ranges: [number, number][] = [];
