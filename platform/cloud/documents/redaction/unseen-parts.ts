@@ -74,6 +74,8 @@ async function clear(
   const pixels = readPixels(picture);
   if (!pixels) return;
   const { data, info } = await pixels.image.raw().toBuffer({ resolveWithObject: true });
+  // A JPEG file may have another size than the document tells.
+  if (info.width !== width || info.height !== height) return;
   const rest = Buffer.alloc(data.length, WHITE);
   for (const { x0, x1, y0, y1 } of places)
     for (let y = y0; y < y1; y += 1) {
