@@ -92,7 +92,8 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   if (isHandedOver) return say(text);
   // Beside a run in its history, the application offers the fix itself.
   const draft = new Draft(request);
-  if (fix === FIX_LOCKED && !draft.isInOrder) return say(LOCKED_EARLY);
+  const isLockedEarly = draft.ids.slice(0, -1).includes('protect-pdf');
+  if (fix === FIX_LOCKED && isLockedEarly) return say(LOCKED_EARLY);
   if (fix && draft.length > 0 && (fix !== FIX_LOCKED || draft.indexOf('unprotect-pdf') === -1))
     return ask(fix, request, text);
   if (!isFine) return say(text);

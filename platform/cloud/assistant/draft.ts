@@ -103,12 +103,6 @@ export class Draft {
 
   nameOf = (id: string): string => this.blockOf(id)?.name ?? id;
 
-  /** Whether each step stands where it can do its work. */
-  get isInOrder(): boolean {
-    const stages = this.#steps.map(({ id }) => this.#stageOf(id));
-    return stages.every((stage, index) => index === 0 || stage >= (stages[index - 1] ?? 0));
-  }
-
   /** "“OCR” makes the text searchable (now: English)", or "“OCR” isn’t among the steps. It makes …". */
   explain(id: string): string {
     const { does = '', chooses = '', takes = {} } = rowOf(id) ?? {};

@@ -115,3 +115,13 @@ it.each([
   const { said } = await new Rehearsal({ before }).say(text);
   expect(/made nothing of “(.*?)”/.exec(said)?.[1] ?? '').toBe(part);
 });
+
+it.each([
+  ['protect-pdf, ocr-pdf', '“Protect PDF” locks the files before'],
+  ['ocr-pdf, unprotect-pdf', '“Unprotect PDF” has to open it first'],
+])('[%s] tells which step keeps the documents locked', async (before, reason) => {
+  const { said } = await new Rehearsal({ before, lastRun: { 'a.pdf': 'The document is encrypted.' } }).say(
+    'why did the run fail?',
+  );
+  expect(said).toContain(reason);
+});
