@@ -31,7 +31,7 @@ export function textOfName(name: string): string | undefined {
   return SIGNS.get(plain) ?? (TELLING.test(plain) ? DRAWN : undefined);
 }
 
-/** How TeX numbers letters beyond those of a keyboard, if its font has accented ones: from 16 and from 128 on. */
+/** How TeX numbers letters beyond those of a keyboard, if its font may have accented ones: from 16 and from 128 on. */
 const WIDE = [
   [16, '“”„«»–—'],
   [27, 'ﬀﬁﬂﬃﬄ'],
@@ -41,16 +41,31 @@ const WIDE = [
   [255, 'ß'],
 ] as const;
 const [FIRST_ACCENTED, LAST] = [128, 255];
+/** Only such a font draws quotes and dashes here, and an “ff” and “fi” as high as capitals; others have low letters and accents. */
+const DRAWN_SIGNS = new Map([
+  [16, '"'],
+  [17, '"'],
+  [21, '–'],
+  [22, '–'],
+]);
+const [FF, FI, HIGH] = [27, 28, 600];
 /** Marks that such a font only puts on letters: whoever numbers by the order of use begins with them. */
 const ACCENTS = 11;
 const USUAL = ['a', 'e'].map((letter) => letter.charCodeAt(0));
 
-/** TeX's fonts of dots call each letter by its number; undefined for other fonts, and where the numbering is unknown. */
-export function numberedLetters(names: Letters): Letters | undefined {
+/**
+ * TeX's fonts of dots call each letter by its number; undefined for other fonts, and where neither the numbers nor the
+ * frames of the drawings, in thousandths, tell the numbering.
+ */
+export function numberedLetters(names: Letters, frameOf: (name: string) => readonly number[]): Letters | undefined {
   const codes = [...names].filter(([, name]) => name !== '.notdef');
   const isNumbered = codes.every(([code, name]) => name === `a${code}` && code >= ACCENTS && code <= LAST);
-  const isText = USUAL.every((code) => names.has(code)) && codes.some(([code]) => code >= FIRST_ACCENTED);
-  if (!isNumbered || !isText) return undefined;
+  const isText = USUAL.every((code) => names.has(code));
+  const isWide = ([code, name]: readonly [number, string]): boolean =>
+    code >= FIRST_ACCENTED ||
+    (DRAWN_SIGNS.has(code) && signAt(frameOf(name)) === DRAWN_SIGNS.get(code)) ||
+    ((code === FF || code === FI) && (frameOf(name)[3] ?? 0) > HIGH);
+  if (!isNumbered || !isText || !codes.some(isWide)) return undefined;
   return new Map(
     WIDE.flatMap(([first, texts]) => Array.from(texts, (text, at) => [first + at, text.normalize('NFKC')] as const)),
   );

@@ -45,6 +45,30 @@ it('knows drawn letters by their numbers, and quotes and dashes by their places'
   expect(font.lookup(PDFName.of('BaseFont'))).toBe(PDFName.of('Own'));
 });
 
+it('tells by their drawings which letters a font of dots only numbers, where none is accented', async () => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const meaningsOf = (frames: Readonly<Record<number, string>>): string => {
+    const codes = Object.keys(frames).map(Number);
+    const drawing = (code: number) => context.register(context.stream(`50 0 ${frames[code] ?? ''} d1`));
+    const CharProcs = Object.fromEntries(codes.map((code) => [`a${code}`, drawing(code)]));
+    const Differences = [...codes, 97, 101].flatMap((code) => [code, `a${code}`]);
+    const font = context.obj({
+      ...{ Type: 'Font', Subtype: 'Type3', Name: 'Own', FontMatrix: [0.011, 0, 0, 0.011, 0, 0] },
+      ...{ CharProcs, Encoding: { Type: 'Encoding', Differences } },
+    });
+    const reference = context.register(font);
+    nameLetters(document, new Map([['', new Set(codes)]]));
+    context.delete(reference);
+    return [...readMeanings(font).values()].join('');
+  };
+  expect(meaningsOf({ 16: '0 36 29 63', 29: '1 0 48 64' })).toBe('“fl');
+  expect(meaningsOf({ 21: '0 23 45 25' })).toBe('–');
+  expect(meaningsOf({ 28: '1 0 48 64' })).toBe('fi');
+  // Here they are “ı”, “˘” and “ø”.
+  expect(meaningsOf({ 16: '1 0 22 40', 21: '8 47 36 63', 28: '2 -10 43 49' })).toBe('');
+});
+
 it('knows the letters of a usual font that isn’t part of the document by their places', async () => {
   const document = await PDFDocument.create();
   const { context } = document;

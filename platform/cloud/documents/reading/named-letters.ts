@@ -1,5 +1,5 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
-import type { PDFContext, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { decodeWindows } from '../conversion/text-encoding';
 import { openForEditing, saveEdited } from '../editing';
 import { writeMeanings } from '../letter-meanings';
@@ -122,24 +122,29 @@ function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Lett
   const drawings = font.lookup(name('CharProcs'));
   // Some programs call each letter by its number in Windows, and number what has none there from zero on.
   if (drawings instanceof PDFDict && [...names].every(([code, letter]) => letter === `${code}`)) {
-    const drawn = (code: number): string => signAt(frameOf(font.context, drawings.get(name(`${code}`))));
+    const drawn = (code: number): string => signAt(frameOf(font, `${code}`));
     return new Map(
       [...names.keys()].map((code) => [code, code < 32 ? drawn(code) : decodeWindows(Uint8Array.of(code))]),
     );
   }
-  const numbered = drawings ? numberedLetters(names) : undefined;
+  const numbered = drawings ? numberedLetters(names, (letter) => frameOf(font, letter)) : undefined;
   const textOf = (code: number): string | undefined =>
     EURO_FONT.test(face) ? '€' : (numbered?.get(code) ?? textOfName(names.get(code) ?? ''));
   return new Map(codes.flatMap((code) => [[code, textOf(code) ?? ''] as const]).filter(([, text]) => text));
 }
 
-/** The room that a letter’s drawing says it takes. */
-const frameOf = (context: PDFContext, drawing: PDFObject | undefined): number[] =>
-  (/^((?:\s*[-\d.]+){6})\s+d1/.exec(contentOf(context, [drawing]) ?? '')?.[1] ?? '')
+/** The room that a letter’s drawing says it takes, in thousandths. */
+function frameOf(font: PDFDict, letter: string): number[] {
+  const [drawings, matrix] = ['CharProcs', 'FontMatrix'].map((key) => font.lookup(name(key)));
+  const unit = matrix instanceof PDFArray ? matrix.lookup(0, PDFNumber).asNumber() : 0.001;
+  const content = contentOf(font.context, [drawings instanceof PDFDict ? drawings.get(name(letter)) : undefined]);
+  const sides = /^((?:\s*[-\d.]+){6})\s+d1/.exec(content ?? '')?.[1] ?? '';
+  return sides
     .trim()
     .split(/\s+/)
     .slice(2)
-    .map(Number);
+    .map((side) => 1000 * unit * Number(side));
+}
 
 /** What the font's program calls its letters, unless the document says otherwise. */
 function namesIn(font: PDFDict): Letters {

@@ -9,6 +9,8 @@ import { WITHOUT_BLANKS } from './word-search';
 
 /** Of a rectangle, which may end where it began. */
 const MOST_SIDES = 5;
+/** In heights of a line: what is thinner strikes a text through, and hides none of it. */
+const STROKE = 0.25;
 
 /** Without words that lie outside the page, are cut off or painted over; one of which half is seen stays whole. */
 export function seenLetters(page: PdfPage): Character[] {
@@ -23,11 +25,10 @@ export function seenLetters(page: PdfPage): Character[] {
     }),
   );
   return page.withText((text) => {
-    const isSeen = ({ index, ink }: Character): boolean => {
+    const isSeen = ({ index, ink, box }: Character): boolean => {
       const { part = page.box, above = [] } = places.get(direct.FPDFText_GetTextObject(text, index)) ?? {};
-      return (
-        part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !above.some((cover) => holds(cover.box, ink))
-      );
+      const isHidden = above.some((cover) => holds(cover.box, ink) && !isStroke(cover.box, box));
+      return part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !isHidden;
     };
     const partOf = ({ index }: Character): Box =>
       places.get(direct.FPDFText_GetTextObject(text, index))?.part ?? page.box;
@@ -70,6 +71,10 @@ const touch = (a: Box, b: Box): boolean => a[0] < b[2] && b[0] < a[2] && a[1] < 
 
 const surrounds = (part: Box, ink: Box): boolean =>
   part[0] <= ink[0] && part[1] <= ink[1] && part[2] >= ink[2] && part[3] >= ink[3];
+
+const isStroke = (cover: Box, line: Box): boolean => Math.min(...sidesOf(cover)) < STROKE * Math.max(...sidesOf(line));
+
+const sidesOf = ([left, bottom, right, top]: Box): [number, number] => [right - left, top - bottom];
 
 const holds = (cover: Box, [left, bottom, right, top]: Box): boolean =>
   left + right > 2 * cover[0] &&

@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
@@ -283,6 +284,43 @@ function twoPageInvoice(): Promise<Buffer> {
   ]);
 }
 
+/** As a browser prints it: the line through the text is a filled rectangle. */
+async function struckText(): Promise<Buffer> {
+  const document = await PDFDocument.load(await drawnDocument([{ texts: [[50, 100, 'Town Hall, Half-day']] }]));
+  document.getPage(0).drawRectangle({ x: 50, y: 745, width: 90, height: 0.8 });
+  return Buffer.from(await document.save());
+}
+
+/** As TeX writes it with a font of dots: letters have numbers alone, “fi” and a dash those of signs that nobody types. */
+async function numberedText(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const words = ['con\x1crmed', '18\x1520', 'May'].map((word) => Buffer.from(word, 'latin1'));
+  const codes = [...new Set(Buffer.concat(words))].toSorted((a, b) => a - b);
+  const boxes: Readonly<Record<number, string>> = { 0x15: '0 23 45 2', 0x1c: '1 0 47 64' };
+  const drawing = (code: number) => {
+    const [x = 0, y = 0, width = 0, height = 0] = (boxes[code] ?? '3 0 39 41').split(' ').map(Number);
+    return context.stream(`45 0 ${x} ${y} ${x + width} ${y + height} d1 ${x} ${y} ${width} ${height} re f`);
+  };
+  const font = {
+    ...{
+      Type: 'Font',
+      Subtype: 'Type3',
+      Name: 'F',
+      FontMatrix: [0.011, 0, 0, 0.011, 0, 0],
+      FontBBox: [0, -20, 90, 70],
+    },
+    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, context.register(drawing(code))])),
+    Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
+    ...{ FirstChar: 0, LastChar: 127, Widths: Array<number>(128).fill(45) },
+  };
+  const { node } = document.addPage([595, 842]);
+  node.setFontDictionary(PDFName.of('F'), context.register(context.obj(font)));
+  const text = words.map((word) => `<${word.toString('hex')}>`).join('-300');
+  node.addContentStream(context.register(context.stream(`BT /F 12 Tf 50 700 Td [${text}] TJ ET`)));
+  return Buffer.from(await document.save());
+}
+
 export const CONVERSION_CASES: MethodCase[] = [
   ...Object.entries(DOCUMENTS).map(([fileName, [document, shown]]): MethodCase => ({
     name: `${fileName} shows what it says`,
@@ -407,6 +445,17 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.deepEqual([second, others], [[['Marsh & Sons, Harbour Street 4'], ['Paid by  Helen Marsh']], []]);
     },
   },
+  ...(
+    [
+      ['a text that is struck through', struckText, 'Town Hall, Half-day'],
+      ['letters that a font only numbers', numberedText, 'confirmed 18–20 May'],
+    ] as const
+  ).map(([what, document, shown]): MethodCase => ({
+    name: `no sheet loses ${what}`,
+    method: 'to-xlsx',
+    document,
+    judge: (result) => assert.deepEqual(sheetsIn(only(result)), [[[shown]]]),
+  })),
   {
     name: 'what stands apart between a few drawn lines has cells of its own',
     method: 'to-xlsx',
