@@ -173,6 +173,7 @@ it('makes the row that lacked a value once it has one, and no other again', asyn
   writeFileSync(data, 'name,code\nAda,1\nBob,2\nCyd,3\n');
   await press(page, 'See details');
   await press(page, 'Run again for the failed file');
+  await page.getByText('The rows that were left now make “Bob”. Select to run them.').click();
   await see(page, '1 document processed · Saved to Processed');
   expect(results()).toEqual(['Ada.pdf', 'Bob.pdf', 'Cyd.pdf', 'pupils.csv']);
 });
