@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { CERTAIN, LIKELY } from './certainty';
+import { CERTAIN, LIKELY, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import type { Call } from './draft';
@@ -20,10 +20,13 @@ import { textOn } from './topics';
 import { withMemory } from './undo';
 import { unheardIn } from './unheard';
 
-/** How likely it is that every deed was read as it was meant, with its values, and none was missed. */
-const trustIn = ({ readings }: Message, { chance: all }: Editor): number =>
+/** How likely it is that every deed was read as it was meant, with its values, and none was missed that can’t wait. */
+const trustIn = ({ readings }: Message, { chance: all }: Editor, canWait: boolean): number =>
   [...readings].reduce(
-    (trust, [label, chance]) => (isDeed(label) || isCommand(label) ? trust * Math.max(chance, 1 - chance) : trust),
+    (trust, [label, chance]) =>
+      (isDeed(label) || isCommand(label)) && (chance > LIKELY || !canWait)
+        ? trust * Math.max(chance, 1 - chance)
+        : trust,
     all,
   );
 
@@ -88,7 +91,9 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const unheard = unheardIn(message, isIn(calls, message), editor.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
-  const trust = trustIn(message, editor);
+  // Beside harmless steps that are only added, more can be said next.
+  const isHarmless = (call: Call): boolean => call.name === 'add_step' && neededFor(call, draft, false) <= SURE;
+  const trust = trustIn(message, editor, calls.every(isHarmless));
   // A question takes nothing away.
   const least =
     draft.lengthBefore === 0 || !isQuestion(text) ? 0 : calls.some(({ name }) => name === 'remove_step') ? 1 : CERTAIN;
