@@ -20,7 +20,8 @@ const PATIENCE_MS = 3_000;
 
 export const resultSource = z.union([
   z.string(),
-  z.object({ row: z.number(), rowCount: z.number(), file: z.string() }),
+  // Notes of earlier versions have no checksum.
+  z.object({ row: z.number(), rowCount: z.number(), file: z.string().catch('') }),
 ]) satisfies z.ZodType<ResultSource>;
 
 const line = z.object({
