@@ -20,6 +20,9 @@ export interface AtomicWriteOptions {
    * already (false), or the new content too, for when the old one must not survive ('new').
    */
   backup?: boolean | 'new';
+  /** Called right before the file is replaced, and right after; nothing else of this process runs in between. */
+  beforeLanding?: () => void;
+  afterLanding?: () => void;
 }
 
 /** Parts are written one by one, since joining a long text would block this process. */
@@ -31,6 +34,9 @@ type RenameAsync = (from: string, to: string) => Promise<void> | void;
 const RETRYABLE_RENAME_CODES: ReadonlySet<unknown> = new Set(['EPERM', 'EBUSY', 'EACCES']);
 const RENAME_MAX_ATTEMPTS = 3;
 const RENAME_BACKOFF_MS = 50;
+
+/** Added to the names of the file and of its backup until both are complete. */
+const TEMPORARY = '.tmp';
 
 interface PendingWrite {
   /** True once newer content was written in its place: then this write may not touch the file. */
@@ -47,7 +53,7 @@ const writeQueues = new Map<string, WriteQueue>();
 
 /** Replaces the whole file, or leaves it as it was and throws. */
 export function writeFileAtomic(path: string, data: FileData, options: AtomicWriteOptions = {}): void {
-  replaceSync(path, `${path}.tmp`, data, options);
+  replaceSync(path, TEMPORARY, data, options);
 }
 
 /** Like `writeFileAtomic`; writes to one path land in call order, and a failed one does not hold up the next. */
@@ -61,7 +67,7 @@ export async function writeFileAtomicAsync(
   const write = { overtaken: false };
   queue.pending.add(write);
   try {
-    await queue.inTurn(() => replace(path, data, options, write));
+    await queue.inTurn(() => (write.overtaken ? undefined : replace(path, data, options, write)));
   } finally {
     queue.pending.delete(write);
     if (queue.pending.size === 0) writeQueues.delete(path);
@@ -73,11 +79,7 @@ export async function writeFileAtomicAsync(
  * content, so they end without an error and without touching the file.
  */
 export function overtakeWritesSync(path: string, data: FileData, options: AtomicWriteOptions = {}): void {
-  replaceSync(path, `${path}.last.tmp`, data, options, () => {
-    // The rename of an older write may be running on another thread; without its source file it fails.
-    removeSync(`${path}.tmp`);
-    removeSync(`${path}.bak.tmp`);
-  });
+  replaceSync(path, `.last${TEMPORARY}`, data, options);
   for (const write of writeQueues.get(path)?.pending ?? []) write.overtaken = true;
 }
 
@@ -122,15 +124,12 @@ function blockThread(ms: number): void {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 }
 
-function replaceSync(
-  path: string,
-  temporary: string,
-  data: FileData,
-  { backup = true }: AtomicWriteOptions,
-  beforeLanding: () => void = () => undefined,
-): void {
+function replaceSync(path: string, suffix: string, data: FileData, options: AtomicWriteOptions): void {
+  const { backup = true } = options;
+  const [temporary, formerContent] = [path + suffix, `${path}.bak${suffix}`];
   try {
     removeSync(temporary);
+    removeSync(formerContent);
     const file = openSync(temporary, 'w');
     try {
       let rest = partsOf(data);
@@ -141,39 +140,33 @@ function replaceSync(
       closeSync(file);
     }
     if (backup === 'new') {
-      replaceSync(`${path}.bak`, `${temporary}.bak`, data, { backup: false });
+      replaceSync(`${path}.bak`, suffix, data, { backup: false });
     } else if (backup && existsSync(path)) {
-      removeSync(`${temporary}.bak`);
       try {
-        linkSync(path, `${temporary}.bak`);
+        linkSync(path, formerContent);
       } catch {
-        copyFileSync(path, `${temporary}.bak`);
+        copyFileSync(path, formerContent);
       }
-      renameWithRetry(`${temporary}.bak`, `${path}.bak`);
-      removeSync(`${temporary}.bak`);
     }
-    beforeLanding();
-    renameWithRetry(temporary, path);
-  } catch (error) {
+    land(path, suffix, options);
+  } finally {
     removeSync(temporary);
-    removeSync(`${temporary}.bak`);
-    throw error;
+    removeSync(formerContent);
   }
 }
 
 async function replace(
   path: string,
   data: FileData,
-  { backup = true }: AtomicWriteOptions,
+  options: AtomicWriteOptions,
   write: Readonly<PendingWrite>,
 ): Promise<void> {
-  // A function, since the value can change at every `await`.
-  const overtaken = (): boolean => write.overtaken;
-  if (overtaken()) return;
-  const temporary = `${path}.tmp`;
+  const { backup = true } = options;
+  const [temporary, formerContent] = [path + TEMPORARY, `${path}.bak${TEMPORARY}`];
   try {
     // A temporary file left by a crash may be read-only, and then couldn't be opened for writing.
     await remove(temporary);
+    await remove(formerContent);
     const file = await open(temporary, 'w');
     try {
       let rest = partsOf(data);
@@ -184,13 +177,35 @@ async function replace(
       await file.close();
     }
     if (backup === 'new') await replace(`${path}.bak`, data, { backup: false }, write);
-    else if (backup) await backUp(path, overtaken);
-    if (!overtaken()) await renameWithRetryAsync(temporary, path);
+    else if (backup) await keepContent(path, formerContent);
+    if (!write.overtaken) land(path, TEMPORARY, options);
   } catch (error) {
+    if (!write.overtaken) throw error;
+  } finally {
     await remove(temporary);
-    if (!overtaken()) throw error;
+    await remove(formerContent);
   }
-  if (overtaken()) await remove(temporary);
+}
+
+/**
+ * The old file itself becomes the backup, since a copy would double what each save writes. Where a disk has no such
+ * links, it is copied.
+ */
+async function keepContent(path: string, formerContent: string): Promise<void> {
+  try {
+    await link(path, formerContent).catch(() => copyFile(path, formerContent));
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') throw error; // there is nothing to back up yet
+  }
+}
+
+/** Gives complete files their names. It is synchronous, so that no other write to the path can come in between. */
+function land(path: string, suffix: string, { beforeLanding, afterLanding }: AtomicWriteOptions): void {
+  const formerContent = `${path}.bak${suffix}`;
+  beforeLanding?.();
+  if (existsSync(formerContent)) renameWithRetry(formerContent, `${path}.bak`);
+  renameWithRetry(path + suffix, path);
+  afterLanding?.();
 }
 
 const partsOf = (data: FileData): readonly Uint8Array[] =>
@@ -204,23 +219,6 @@ function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Ar
     left -= done;
     return done < part.length ? [part.subarray(done)] : [];
   });
-}
-
-async function backUp(path: string, overtaken: () => boolean): Promise<void> {
-  if (overtaken()) return;
-  // The old file itself becomes the backup, since a copy would double what each save writes. Where a disk has no such
-  // links, it is copied under another name first, so that a killed process doesn't leave half a backup.
-  const copy = `${path}.bak.tmp`;
-  await remove(copy);
-  try {
-    await link(path, copy).catch(() => copyFile(path, copy));
-    if (!overtaken()) await renameWithRetryAsync(copy, `${path}.bak`);
-  } catch (error) {
-    if (errorCode(error) !== 'ENOENT') throw error; // there is nothing to back up yet
-  } finally {
-    // Also after the renaming, which does nothing if the file is the backup already: a write was cut off after that.
-    await remove(copy);
-  }
 }
 
 /** A failure can be ignored: it shows in the next step, or the next write removes the file. */

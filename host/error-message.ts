@@ -10,6 +10,17 @@ export const errorMessage = (thrown: unknown): string => (thrown instanceof Erro
 export const errorCode = (thrown: unknown): string | undefined =>
   thrown instanceof Error && 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
 
+/** A service's certificate seems to be from another time. */
+const CLOCK_ERRORS: readonly unknown[] = ['CERT_NOT_YET_VALID', 'CERT_HAS_EXPIRED'];
+
+/** What a person should look at when a service can't be reached. */
+export function suspectOf(error: unknown): string {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    if (CLOCK_ERRORS.includes(errorCode(cause))) return "this computer's date";
+  }
+  return 'your connection';
+}
+
 /** A failure that the page handles by its code. */
 export class RequestError extends Error {
   constructor(

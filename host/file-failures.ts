@@ -23,11 +23,23 @@ export function writeFailure(error: unknown): RequestFailureCode {
   return isSystemCode(code) ? code : 'not-written';
 }
 
+/** What the system says of a drive whose connection is lost; it comes back, or its folder goes as well. */
+const LOST_DRIVE: readonly unknown[] = [
+  'ENOTCONN',
+  'ENODEV',
+  'ENXIO',
+  'ESTALE',
+  'ETIMEDOUT',
+  'EHOSTDOWN',
+  'EHOSTUNREACH',
+  'ENETUNREACH',
+];
+
 /** Why a file can't be read. A missing permission says nothing of the folder for results, whose codes it would share. */
 export function readFailure(error: unknown): RequestFailureCode {
   if (error instanceof RequestError) return error.code;
   const code = errorCode(error);
-  if (code === 'ENOENT' && isFolderGone(error)) return 'documents-folder-missing';
+  if (LOST_DRIVE.includes(code) || (code === 'ENOENT' && isFolderGone(error))) return 'documents-folder-missing';
   return code === 'ENOENT' || code === 'EBUSY' ? code : 'unreadable';
 }
 

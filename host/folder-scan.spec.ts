@@ -25,6 +25,8 @@ describe('documents of a folder', () => {
     symlinkSync('a.pdf', at('link.pdf'));
     symlinkSync('gone.pdf', at('broken.pdf'));
     symlinkSync('looks-like-a-file.pdf', at('folder-link.pdf'));
+    // As the root of each disk has one.
+    mkdirSync(at('lost+found'), { mode: 0 });
     expect(await scan(at())).toEqual({ exists: true, supported: 3, unsupported: 1 });
     expect((await looksFromHere.documents(at())).sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
     expect((await looksFromHere.tree(at())).sort()).toEqual(

@@ -1,6 +1,18 @@
-import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  closeSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { looksFromHere } from './folder-looks';
+import { readFailure } from './file-failures';
+import { withFile } from './held-files';
 import { PathGuard } from './path-guard';
 import { DocumentRoads, makePrivateFolder, stateOf } from './testing/document-roads';
 import { useTempFolder } from './testing/temp-folder';
@@ -87,6 +99,15 @@ it.each(readers)('reads a document from an old archive, whose name is no valid t
   expect(await roads.in[road]?.(at('own/M\uFFFDller.pdf'))).toContain('document');
 });
 
+it('reads each of several such documents, though their names have lost all their letters', async () => {
+  const names = ['\xc8\xe2\xe0\xed\xee\xe2.pdf', '\xcf\xe5\xf2\xf0\xee\xe2.pdf'];
+  for (const name of names) writeFileSync(Buffer.from(at('own', name), 'latin1'), name);
+  const documents = await looksFromHere.documents(at('own'));
+  const read: (string | undefined)[] = [];
+  for (const document of documents) read.push(await roads.in['an upload']?.(document));
+  expect(names.map((name) => read.filter((text) => text?.includes(name)).length)).toEqual([1, 1]);
+});
+
 it('tells a link that leads elsewhere from a file that can’t be read', async () => {
   symlinkSync(at('private/secret.txt'), at('shared/a.pdf'));
   await expect(roads.in['an upload']?.(at('shared/a.pdf'))).rejects.toMatchObject({ code: 'linked-elsewhere' });
@@ -104,4 +125,16 @@ it('tells a document that has gone from one whose folder has gone, as when a dri
     const details = { fileError: code };
     await expect(roads.in['the local engine']?.(at(path))).rejects.toMatchObject({ details });
   }
+});
+
+it('takes a lost drive for no fault of the document, and keeps what was read before', async () => {
+  writeFileSync(at('own/a.pdf'), 'document');
+  const all = { allows: () => Promise.resolve(true), covers: () => Promise.resolve(true) };
+  const read = withFile(all, at('own/a.pdf'), async ({ fd, size }) => {
+    // Closing it again fails, as it does on a drive that is gone.
+    closeSync(fd);
+    return size;
+  });
+  expect(await read).toBe(8);
+  expect(readFailure(Object.assign(new Error(), { code: 'ENOTCONN' }))).toBe('documents-folder-missing');
 });

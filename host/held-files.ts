@@ -69,7 +69,7 @@ export async function holdFile(
       const { size, mtimeMs } = await fstat(fd);
       return size !== found.size || mtimeMs !== found.mtimeMs;
     };
-    return { path: pathTo(fd, real), size: found.size, fd, hasChanged, close: () => closeSync(fd) };
+    return { path: pathTo(fd, real), size: found.size, fd, hasChanged, close: () => closeQuietly(fd) };
   } catch (error) {
     closeSync(fd);
     throw error;
@@ -132,7 +132,7 @@ export async function holdFolder(
   try {
     const real = await realPathOf(fd, folder);
     if (real === null || !(await paths.covers(join(real, name)))) throw notAllowed();
-    return { path: pathTo(fd, real), close: () => closeSync(fd) };
+    return { path: pathTo(fd, real), close: () => closeQuietly(fd) };
   } catch (error) {
     closeSync(fd);
     throw error;
@@ -157,6 +157,14 @@ async function openFolder(paths: Paths, folder: string, mayMake: (path: string) 
     return await open(made, O_PATH | O_DIRECTORY | O_NOFOLLOW);
   } finally {
     closeSync(parent);
+  }
+}
+
+function closeQuietly(fd: number): void {
+  try {
+    closeSync(fd);
+  } catch {
+    // Its drive may be gone by now, which changes nothing about what was read.
   }
 }
 

@@ -141,14 +141,18 @@ describe('cloud, sign-in and assistant requests', () => {
   const request = { url: 'https://api.ostrel.example/x', method: 'POST', requestId: 'job-1' };
 
   it('tags the progress of a job with its id, while its page is there', async () => {
-    vi.spyOn(services.api, 'callAsync').mockImplementation(async (_, onProgress) => {
+    vi.spyOn(services.api, 'callAsync').mockImplementation(async (_, onProgress, onLost) => {
       onProgress?.(0.5);
+      onLost?.('no-connection');
       page.destroyed = true;
       onProgress?.(1);
       return { status: 200, headers: {}, body: '', ok: true };
     });
     expect(await ask('api:call-async', request)).toMatchObject({ ok: true });
-    expect(page.pushes).toEqual([['api:job-progress', { requestId: 'job-1', progress: 0.5 }]]);
+    expect(page.pushes).toEqual([
+      ['api:job-progress', { requestId: 'job-1', progress: 0.5 }],
+      ['api:job-progress', { requestId: 'job-1', failure: 'no-connection' }],
+    ]);
   });
 
   it('refuses what is no request', async () => {

@@ -69,9 +69,9 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     });
     registerDiagnosticsHandlers(this, this.desktop, this.settings, this.engine);
     registerAppHandlers(this, this.desktop, push);
-    registerWatchHandlers(this, this.watcher, this.windows);
+    registerWatchHandlers(this, this.watcher, this.windows, this.settings);
     registerNotificationHandlers(this, this.desktop, this.windows, this.settings);
-    registerLocalEngineHandlers(this, this.engine, push);
+    registerLocalEngineHandlers(this, this.engine, push, this.drives.looks);
     this.windows.setTraffic(this);
   }
 

@@ -54,8 +54,21 @@ export class PathGuard {
   }
 
   /** Whether a place lies in an open folder. It must be free of links, as the system names a file that is open. */
-  covers(place: string, ...alsoIn: string[]): Promise<boolean> {
-    return this.#covers(place, alsoIn);
+  async covers(place: string, ...alsoIn: string[]): Promise<boolean> {
+    const isIn = (root: string | null): boolean => root !== null && isWithin(place, root);
+    // Checked first, since most questions are about temporary files and the settings may name hundreds of folders.
+    if (isIn(await this.#knownTempRoot()) || this.#files.has(place) || [...this.#folders].some(isIn)) return true;
+    const named = [...new Set([...foldersNamedBy(this.settings), ...alsoIn])].map((path) => resolve(path));
+    if (named.some(isIn)) return true;
+    // What remains are folders that the settings name by way of a link. Those on silent drives can't hold this path.
+    const real = named.map(async (path) => {
+      const { target, isLedByOthers } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
+      if (!isIn(target) || isLedByOthers) throw new Error('It lies elsewhere');
+    });
+    return Promise.any(real).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** For moving and removing files: both change a link itself, so the link must lie in an open folder too. */
@@ -125,25 +138,8 @@ export class PathGuard {
   }
 
   async #coversAll(places: readonly string[], alsoIn: readonly string[] = []): Promise<boolean> {
-    const covered = await Promise.all(places.map((place) => this.#covers(place, alsoIn)));
+    const covered = await Promise.all(places.map((place) => this.covers(place, ...alsoIn)));
     return covered.length > 0 && !covered.includes(false);
-  }
-
-  async #covers(place: string, alsoIn: readonly string[]): Promise<boolean> {
-    const isIn = (root: string | null): boolean => root !== null && isWithin(place, root);
-    // Checked first, since most questions are about temporary files and the settings may name hundreds of folders.
-    if (isIn(await this.#knownTempRoot()) || this.#files.has(place) || [...this.#folders].some(isIn)) return true;
-    const named = [...new Set([...foldersNamedBy(this.settings), ...alsoIn])].map((path) => resolve(path));
-    if (named.some(isIn)) return true;
-    // What remains are folders that the settings name by way of a link. Those on silent drives can't hold this path.
-    const real = named.map(async (path) => {
-      const { target, isLedByOthers } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
-      if (!isIn(target) || isLedByOthers) throw new Error('It lies elsewhere');
-    });
-    return Promise.any(real).then(
-      () => true,
-      () => false,
-    );
   }
 
   async #grant(

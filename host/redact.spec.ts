@@ -14,6 +14,7 @@ describe('redactHome', () => {
     ['C:\\Users\\me', JSON.stringify({ path: 'C:\\Users\\me\\x' }), '{"path":"~\\\\x"}'],
     ['C:\\Users\\me', JSON.stringify(JSON.stringify('C:\\Users\\me')), JSON.stringify('"~"')],
     ['C:\\Users\\jane', 'at file:///C:/Users/jane/app/main.js:1', 'at file:///~/app/main.js:1'],
+    ['\\\\server\\homes\\me', 'open \\\\server\\homes\\me\\x', 'open ~\\x'],
     ['/home/jäne (1)', 'file:///home/j%C3%A4ne%20(1)/a.pdf', 'file://~/a.pdf'],
     ['C:\\Users\\Jäne D', 'file%3A%2F%2F%2FC%3A%2FUsers%2Fj%c3%a4ne%20d%2Fx', 'file%3A%2F%2F%2F~%2Fx'],
     ['', 'as it is', 'as it is'],
@@ -28,6 +29,13 @@ it('hides the passwords of workflows, wherever a message quotes them', () => {
   for (const password of ['Sömmer "26"', 'Sömmer "26"$&', 'pdf']) hidePassword(password);
   const quoted = `refused Sömmer "26"$&, ${JSON.stringify({ detail: 'Sömmer "26"' })} of a.pdf`;
   expect(redact(quoted)).toBe('refused [REDACTED], {"detail":"[REDACTED]"} of a.pdf');
+});
+
+it('takes up the passwords of thousands of workflows in its stride', () => {
+  const start = process.cpuUsage();
+  for (let i = 0; i < 5_000; i++) hidePassword(`the password ${i}.`);
+  expect(redact('refused the password 4999.')).toBe('refused [REDACTED]');
+  expect(process.cpuUsage(start).user).toBeLessThan(3_000_000);
 });
 
 describe('scrubSecrets', () => {
@@ -74,6 +82,8 @@ describe('scrubSecrets', () => {
     const line = `${JSON.stringify({ level: 'info', data: { token: 'a b', url: 'https://host.example/a?b=c', path: '/home/user/x' } })}\n`;
     const start = process.cpuUsage();
     redact(line.repeat((5 * 1024 * 1024) / line.length));
+    // Each of them could begin a path.
+    redact('\\'.repeat(200_000));
     expect(process.cpuUsage(start).user).toBeLessThan(3_000_000);
   });
 });

@@ -17,6 +17,7 @@ export interface StructuredErrorContext extends ErrorContextMeta {
 
 /** The passwords in workflow steps. An error message may quote one, for example that of a service that received it. */
 const passwords = new Set<string>();
+/** Null until a text is redacted: building it takes a while, and hundreds of passwords come at once. */
 let anyPassword: RegExp | null = null;
 /** Shorter passwords aren't hidden, since they occur within ordinary words. */
 const MIN_PASSWORD_LENGTH = 4;
@@ -25,28 +26,38 @@ const MIN_PASSWORD_LENGTH = 4;
 export function hidePassword(password: string): void {
   if (password.length < MIN_PASSWORD_LENGTH || passwords.has(password)) return;
   passwords.add(password);
-  const spellings = [...passwords].flatMap((one) => [one, JSON.stringify(one).slice(1, -1)]);
+  anyPassword = null;
+}
+
+function withoutPasswords(text: string): string {
+  if (passwords.size === 0) return text;
+  anyPassword ??= patternOf(passwords);
+  return text.replace(anyPassword, REDACTED);
+}
+
+function patternOf(texts: ReadonlySet<string>): RegExp {
+  const spellings = [...texts].flatMap((one) => [one, JSON.stringify(one).slice(1, -1)]);
   // Longer ones come first in the pattern, since one password may begin with another.
   const longestFirst = spellings.sort((a, b) => b.length - a.length);
-  anyPassword = new RegExp(longestFirst.map((one) => one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('|'), 'g');
+  return new RegExp(longestFirst.map((one) => one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('|'), 'g');
 }
 
 /** Removes secrets and the home folder from a text. All free text goes through here before it is logged or exported. */
-export const redact = (text: string): string =>
-  scrubSecrets(redactHome(anyPassword ? text.replace(anyPassword, REDACTED) : text));
+export const redact = (text: string): string => scrubSecrets(redactHome(withoutPasswords(text)));
 
 /** An error's message for the log, redacted since the file system's messages contain whole paths. */
 export const redactedMessage = (error: unknown): string => redact(errorMessage(error));
 
 export function redactHome(text: string): string {
-  const home = homeFolder();
+  // The two backslashes before a server's name are read as one run.
+  const home = homeFolder()?.replace(/^\\+/, '\\');
   return home ? text.replace(new RegExp(Array.from(home, anySpelling).join(''), 'gi'), '~') : text;
 }
 
 /** Matches one character of a path, as it is or encoded as in a `file:` address. */
 function anySpelling(character: string): string {
-  // JSON doubles a backslash each time a text is put into it.
-  if (/[\\/]/.test(character)) return '(?:\\\\+|/|%2F|%5C)';
+  // JSON doubles a backslash each time a text is put into it. Looks back, so that a long run of them is tried only once.
+  if (/[\\/]/.test(character)) return '(?:(?<!\\\\)\\\\+|/|%2F|%5C)';
   if (/\w/.test(character)) return character;
   const encoded = Buffer.from(character).toString('hex').replace(/../g, '%$&');
   return `(?:${character.replace(/[.*+?^${}()|[\]]/, '\\$&')}|${encoded})`;

@@ -7,6 +7,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import type { RunResult } from '@orvend/bridge-contract';
@@ -90,6 +91,14 @@ describe('a run that was cut off', () => {
     startAgain();
     expect(await done()).toEqual(['/in/b.pdf']);
     expect(readdirSync(at('out')).sort()).toEqual(['a2.pdf', 'b1.pdf', 'b2.pdf', 'row.pdf']);
+  });
+
+  it('keeps its results when its notes are from a backup: it may have made all of them since', async () => {
+    for (const name of ['a1.pdf', 'a2.pdf']) await save(name);
+    await eventually(() => expect(notes().match(/"saved"/g)).toHaveLength(2));
+    utimesSync(at('data/run-results/run'), 0, 0);
+    startAgain();
+    expect([await done(), readdirSync(at('out')).sort()]).toEqual([[], ['a1.pdf', 'a2.pdf']]);
   });
 
   it('isn’t misled by a name that was taken, nor by a document that failed', async () => {

@@ -8,6 +8,7 @@ import { inTime } from './folder-looks';
 import type { Looks } from './folder-looks';
 import { isFolder } from './folder-scan';
 import { withEntry } from './held-files';
+import { isCopy } from './is-copy';
 import { logger } from './logger';
 import { isWithin } from './path-guard';
 import type { PathGuard } from './path-guard';
@@ -167,20 +168,23 @@ export class RunResults {
   async #documentsOf(runId: string): Promise<ResultSource[]> {
     this.#cutOff.add(runId);
     await inTime(Promise.allSettled([...(this.#moving.get(runId) ?? [])]), PATIENCE_MS).catch(() => undefined);
-    const text = await readFile(join(this.#notes, runId), 'utf8').catch(() => '');
-    const done = await Promise.all([...setsIn(text)].map((set) => this.#settle(set)));
+    const notes = join(this.#notes, runId);
+    const text = await readFile(notes, 'utf8').catch(() => '');
+    // The run may have gone on after the backup, and its results be whole by now.
+    const mayRemove = !(await isCopy(notes));
+    const done = await Promise.all([...setsIn(text)].map((set) => this.#settle(set, mayRemove)));
     return done.flat();
   }
 
   /** Answers what a set of results completes. If results are missing, those already saved are removed. */
-  async #settle(set: ResultSet): Promise<readonly ResultSource[]> {
+  async #settle(set: ResultSet, mayRemove: boolean): Promise<readonly ResultSource[]> {
     const results = [...set.values()];
-    for (const one of results) if (one.state === 'saving') await this.#removeUnfinished(one);
+    if (mayRemove) for (const one of results) if (one.state === 'saving') await this.#removeUnfinished(one);
     const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
     const last = results.find(({ completes }) => completes);
     if (last?.completes && !there.includes(false)) return last.completes;
     // After a failure, the run itself has removed the results saved before.
-    if (results.some(({ state }) => state === 'failed')) return [];
+    if (!mayRemove || results.some(({ state }) => state === 'failed')) return [];
     for (const one of results) if (await this.#isSaved(one)) await this.#remove(one.path);
     return [];
   }

@@ -48,9 +48,9 @@ async function copyWhole(source: string, target: string, name?: string): Promise
   await finishFirst(target, copy, name);
 }
 
-/** Network drives that the file manager has opened, and some sticks, refuse to set a file's rights. */
+/** Network drives that the file manager has opened, phones and some sticks refuse to set a file's rights. */
 function ignoreMissingRights(error: unknown): void {
-  if (errorCode(error) !== 'ENOTSUP' && errorCode(error) !== 'EPERM') throw error;
+  if (!['ENOTSUP', 'ENOSYS', 'EPERM'].includes(errorCode(error) ?? '')) throw error;
 }
 
 export const nameForUnfinished = (): string => `.${randomUUID()}.tmp`;

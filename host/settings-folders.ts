@@ -34,7 +34,7 @@ export function savingForPage(
       return new Set(foldersIn(sent).filter((path) => !known.has(path) && !guard.knows(path)));
     };
     const save = (refused: ReadonlySet<string>): Promise<void> =>
-      settings.setAll(refused.size === 0 ? sent : withoutFolders(sent, settings, refused));
+      settings.setAll(refused.size === 0 ? sent : withoutFolders(sent, storedIn(settings), refused));
     // Saves at once when there is nothing to check, since the application may be about to quit.
     if (waiting === 0 && newFolders().size === 0) return save(new Set());
 
@@ -48,24 +48,24 @@ export function savingForPage(
   };
 }
 
-export const foldersNamedBy = (settings: FolderSettings): string[] =>
-  foldersIn({
-    sourceFolder: settings.get('sourceFolder'),
-    destFolder: settings.get('destFolder'),
-    savedWorkflows: settings.get('savedWorkflows'),
-  });
+const storedIn = (settings: FolderSettings): Fields => ({
+  sourceFolder: settings.get('sourceFolder'),
+  destFolder: settings.get('destFolder'),
+  savedWorkflows: settings.get('savedWorkflows'),
+});
+
+export const foldersNamedBy = (settings: FolderSettings): string[] => foldersIn(storedIn(settings));
 
 const foldersIn = (record: Fields): string[] =>
   [record, ...workflowList.parse(record['savedWorkflows'])]
     .flatMap((entry) => Object.values(runFolders.parse(entry)))
     .filter((path) => path !== '');
 
-function withoutFolders(sent: Fields, stored: FolderSettings, refused: ReadonlySet<string>): Fields {
-  const top = { sourceFolder: stored.get('sourceFolder'), destFolder: stored.get('destFolder') };
-  const confined = withoutOwnFolders(sent, top, refused);
+function withoutFolders(sent: Fields, stored: Fields, refused: ReadonlySet<string>): Fields {
+  const confined = withoutOwnFolders(sent, stored, refused);
   if (!Array.isArray(sent['savedWorkflows'])) return confined;
   const before = new Map(
-    workflowList.parse(stored.get('savedWorkflows')).map((entry) => [workflow.safeParse(entry).data?.id, entry]),
+    workflowList.parse(stored['savedWorkflows']).map((entry) => [workflow.safeParse(entry).data?.id, entry]),
   );
   const savedWorkflows = workflowList.parse(sent['savedWorkflows']).map((entry) => {
     const { data } = workflow.safeParse(entry);

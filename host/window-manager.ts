@@ -188,7 +188,6 @@ export class WindowManager {
     const window = this.#window;
     if (reason === 'clean-exit' || !window || window.destroyed) return;
     const now = this.#options.now();
-    this.#reloads = this.#reloads.filter((time) => now - time < RELOAD_WINDOW_MS);
     if (shouldReload(this.#reloads, now)) {
       this.#reloads.push(now);
       window.reload();

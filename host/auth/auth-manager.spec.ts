@@ -225,6 +225,19 @@ describe('renewing the access token', () => {
     expect(manager.getStatus()).toMatchObject({ state: 'signedIn', error: null });
   });
 
+  it('ends a session that has no refresh token when its access token expires, and never goes on as somebody else', async () => {
+    await signIn();
+    provider.exchange.mockResolvedValueOnce({ ...provider.tokens(), refreshToken: undefined });
+    await signIn();
+    expect([secrets.stored, provider.revoked]).toEqual([null, ['refresh-1']]);
+    await pass(3599);
+    expect(await manager.getAccessToken()).toBe('access-2');
+    await pass(1);
+    expect(await manager.getAccessToken()).toBeNull();
+    expect(manager.getStatus()).toMatchObject({ state: 'signedOut', user: null, reason: 'expired' });
+    expect(provider.grants).toEqual([]);
+  });
+
   it('publishes nothing at start-up when nothing is stored', async () => {
     await manager.initialize();
     expect(published).toEqual([]);
@@ -358,7 +371,7 @@ describe('signing out', () => {
   });
 
   it('forgets the stored session without a word, and says when it is still there', async () => {
-    await signIn();
+    secrets.stored = 'refresh-0';
     secrets.delete.mockResolvedValueOnce(undefined);
     await expect(manager.forgetStoredSession()).rejects.toThrow('Stored session could not be deleted');
     await manager.forgetStoredSession();
@@ -400,6 +413,17 @@ describe('a sign-in that does not finish', () => {
     await signIn();
     // The failed discovery, one more for the clean-up or the next attempt, and none after that.
     expect(provider.discovery).toHaveBeenCalledTimes(2);
+  });
+
+  it('costs nobody the stored session when only the network is missing', async () => {
+    secrets.stored = 'refresh-0';
+    const offline = new ReadableError('No network');
+    provider.discovery.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
+    await manager.initialize();
+    expect(await manager.login()).toMatchObject({ state: 'signedOut', error: 'No network', reason: 'signin-failed' });
+    await pass(31);
+    expect(manager.getStatus()).toMatchObject({ state: 'signedIn', error: null });
+    expect(provider.grants).toEqual(['refresh-0']);
   });
 
   it.each(['cancelled', 'failed'])('ends the session from before when it is %s', async (end) => {

@@ -1,3 +1,4 @@
+import { suspectOf } from '../error-message';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from '@orvend/bridge-contract';
@@ -18,7 +19,9 @@ const DEFAULT_LIFETIME_S = 3600;
 /** Node.js fires a timer with a longer delay at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-const COULD_NOT_RESTORE = 'Could not restore your session — check your connection. Retrying shortly.';
+const couldNotRestore = (error: unknown): string =>
+  `Could not restore your session — check ${suspectOf(error)}. Retrying shortly.`;
+const EXPIRED = 'Your session expired. Please sign in again.';
 const KEY_STORE_LOCKED = 'Could not restore your session — your key store is locked. Unlock it to stay signed in.';
 
 type CallbackReceiver = Pick<DeepLinkCallbackReceiver, 'start' | 'waitForCallback' | 'stop'>;
@@ -190,11 +193,16 @@ export class AuthManager implements TokenProvider {
 
   /** Callers that come while a refresh is under way share it: two at once would spend the same refresh token. */
   async getAccessToken(forceRefresh = false): Promise<string | null> {
-    if (!forceRefresh && this.#accessToken && this.#accessToken.expiresAt > Date.now()) return this.#accessToken.token;
+    const token = this.#unexpiredToken();
+    if (!forceRefresh && token !== null) return token;
     this.#inFlightRefresh ??= this.#refreshOnce().finally(() => {
       this.#inFlightRefresh = null;
     });
     return this.#inFlightRefresh;
+  }
+
+  #unexpiredToken(): string | null {
+    return this.#accessToken && this.#accessToken.expiresAt > Date.now() ? this.#accessToken.token : null;
   }
 
   #setStatus(
@@ -236,6 +244,8 @@ export class AuthManager implements TokenProvider {
     if (!isCurrent()) return;
 
     const response = await request.exchange(callbackUrl);
+    // Without a refresh token of its own, this session would later be renewed as the one from before, of anybody.
+    if (!response.refreshToken) await this.#discardStoredSession(op);
     if (!(await this.#storeTokens(response, isCurrent)) || !isCurrent()) return;
     this.#reauthNextLogin = false;
     this.#setStatus('signedIn', this.#user);
@@ -243,7 +253,9 @@ export class AuthManager implements TokenProvider {
 
   async #endFailedSignIn(op: number, error: unknown): Promise<void> {
     if (this.#sessionOp !== op) return;
-    await this.#discardStoredSession(op);
+    // Nobody got as far as the sign-in page, so a stored session still waits for nothing but the network.
+    if (this.#oidcConfig === null) this.#scheduleRetry();
+    else await this.#discardStoredSession(op);
     if (this.#sessionOp !== op) return;
     logger.warn('Sign-in failed', { error: redactedMessage(error) });
     this.#setStatus('signedOut', null, redact(loginErrorMessage(error)), 'signin-failed');
@@ -256,7 +268,12 @@ export class AuthManager implements TokenProvider {
     if (this.#state === 'signingIn' || this.#erasingOp === op) return null;
     const wasSignedIn = this.#state === 'signedIn';
     const refreshToken = await this.#refreshTokens.read();
-    if (refreshToken === null || !isAwaited()) return null;
+    if (refreshToken === null) {
+      const isOver = wasSignedIn && this.#unexpiredToken() === null && !(await this.#refreshTokens.isStored());
+      if (isOver && isAwaited()) this.#endExpiredSession();
+      return null;
+    }
+    if (!isAwaited()) return null;
     this.#setStatus('refreshing', this.#user);
     try {
       // A renewed token that couldn't be stored before is stored now; the refresh works without that too.
@@ -280,13 +297,18 @@ export class AuthManager implements TokenProvider {
     if (isDefinitiveGrantFailure(error)) {
       logger.warn('Refresh grant rejected; clearing session');
       await this.#eraseStoredSession(isCurrent);
-      if (isCurrent()) this.#setStatus('signedOut', null, 'Your session expired. Please sign in again.', 'expired');
+      if (isCurrent()) this.#endExpiredSession();
       return;
     }
     logger.warn('Token refresh failed (transient)', { error: redactedMessage(error) });
     this.#scheduleRetry();
     if (wasSignedIn) this.#setStatus('signedIn', this.#user);
-    else this.#setStatus('signedOut', null, COULD_NOT_RESTORE, 'offline');
+    else this.#setStatus('signedOut', null, couldNotRestore(error), 'offline');
+  }
+
+  #endExpiredSession(): void {
+    this.#clearInMemorySession();
+    this.#setStatus('signedOut', null, EXPIRED, 'expired');
   }
 
   /**

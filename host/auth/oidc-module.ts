@@ -1,12 +1,18 @@
 import * as client from 'openid-client';
 import * as z from 'zod';
 import { LOCAL_SERVICES } from '../deployment';
-import { ReadableError } from '../error-message';
+import { ReadableError, suspectOf } from '../error-message';
 import { readJson } from '../read-json';
 import { MAX_REPORT_BYTES, readUpTo } from '../small-answer';
 import { exactIdentifiers } from './identity-claims';
 import { ProviderError } from './provider-error';
 import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';
+
+/**
+ * In seconds. The client library compares ID tokens with this computer's clock, which is often hours off where two
+ * systems share a machine. That a token is new shows without it: it has the nonce of this sign-in.
+ */
+const CLOCK_TOLERANCE = 366 * 24 * 3_600;
 
 export interface TokenResponse {
   accessToken: string;
@@ -54,7 +60,8 @@ export class OpenIdModule implements OidcModule {
     if (this.httpOrigin) execute.push(client.allowInsecureRequests);
     const send = fetchFrom(this.httpOrigin);
     const options = { execute, [client.customFetch]: send };
-    const config = await client.discovery(new URL(this.issuerUrl), this.clientId, undefined, client.None(), options);
+    const metadata = { [client.clockTolerance]: CLOCK_TOLERANCE };
+    const config = await client.discovery(new URL(this.issuerUrl), this.clientId, metadata, client.None(), options);
     return new OpenIdConfig(config, send);
   }
 }
@@ -124,7 +131,7 @@ function fetchFrom(httpOrigin: string | null): client.CustomFetch {
     } catch (error) {
       // The message of `fetch` for a missing network doesn't help a person; time-outs keep their own error.
       if (!(error instanceof TypeError)) throw error;
-      throw new ReadableError('The sign-in service could not be reached. Check your connection.', { cause: error });
+      throw new ReadableError(`The sign-in service could not be reached. Check ${suspectOf(error)}.`, { cause: error });
     }
   };
 }

@@ -24,6 +24,7 @@ export function loginErrorMessage(error: unknown): string {
     const declined = error.status === null && error.code === 'access_denied';
     return declined ? 'Sign-in was declined.' : `Sign-in failed (${error.code}). Please try again.`;
   }
-  // The messages of other errors are written for developers.
-  return error instanceof ReadableError ? error.message : 'Sign-in failed. Please try again.';
+  // The client library wraps what a request failed with. The messages of all other errors are written for developers.
+  const cause = error instanceof Error && error.cause instanceof ReadableError ? error.cause : error;
+  return cause instanceof ReadableError ? cause.message : 'Sign-in failed. Please try again.';
 }

@@ -1,7 +1,7 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { cpSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { signInAsPerson } from '../../platform/cloud';
 import type { Misbehaviour } from '../../platform/cloud';
 import { claimsOf } from '../../platform/cloud/identity/accounts';
@@ -153,6 +153,38 @@ describe('signing in at a real identity provider', () => {
     openPage = finishInBrowser;
     expect(await manager.login()).toEqual(SIGNED_IN);
     expect(await storedToken()).not.toBe(token);
+  });
+
+  it('works though the clock of this computer is hours ahead', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const now = Date.now();
+    const { fetch } = globalThis;
+    const send = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      vi.setSystemTime(now);
+      const answer = await fetch(...request);
+      vi.setSystemTime(now + 14 * 3_600_000);
+      return answer;
+    });
+    onTestFinished(() => send.mockRestore());
+    await signedIn();
+  });
+
+  it.each([
+    ['ECONNREFUSED', 'your connection'],
+    ['CERT_HAS_EXPIRED', "this computer's date"],
+  ])('that fails with %s blames %s', async (code, suspect) => {
+    const cause = Object.assign(new Error(), { code });
+    const send = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed', { cause }));
+    onTestFinished(() => send.mockRestore());
+    const error = `The sign-in service could not be reached. Check ${suspect}.`;
+    expect(await (await launch()).login()).toMatchObject({ error });
+
+    await secrets.set(TOKEN_KEY, 'stored');
+    const next = await launch();
+    await next.initialize();
+    const restoring = `Could not restore your session — check ${suspect}. Retrying shortly.`;
+    expect(next.getStatus()).toMatchObject({ error: restoring, reason: 'offline' });
   });
 
   it('refuses an ID token that the provider has not signed', async () => {

@@ -73,14 +73,17 @@ const STRANGE_ANSWERS: [what: string, answers: Answer[], end: object | string][]
     [answer(status, status === 304 ? '' : 'no')],
     { status, body: status === 304 ? '' : 'no', ok: false },
   ]),
-  ['the web page of a hotel', [answer(200, PAGE, { 'content-type': 'text/html' })], { status: 200, body: PAGE }],
+  ['the web page of a hotel', [answer(200, PAGE, { 'content-type': 'text/html' })], 'A web page came'],
+  ['a page that blocks the service', [answer(403, PAGE, { 'content-type': 'text/html' })], 'A web page came'],
+  ['a page of its own gateway', [answer(502, PAGE, { 'content-type': 'text/html' })], { status: 502, ok: false }],
+  ['a text that says to be a page', [answer(200, 'OK', { 'content-type': 'text/html' })], { body: 'OK', ok: true }],
   ['a PDF', [answer(200, '%PDF', { 'content-type': 'application/pdf' })], { status: 200, body: 'JVBERg==', ok: true }],
   ['a redirect to nowhere', [answer(302, 'moved')], { status: 302, body: 'moved', ok: false }],
   ['endless redirects', [answer(307, '', { location: '/again' })], { status: 0, body: 'Too many redirects (max 3)' }],
   [
     'a redirect to the login page of a hotel',
     [answer(302, '', { location: 'https://login.hotel.example/?back=1' })],
-    { status: 0, headers: {}, body: 'Host not allowed: login.hotel.example', ok: false },
+    { status: 0, headers: {}, body: 'Host not allowed: login.hotel.example', ok: false, failure: 'no-connection' },
   ],
   [
     'a redirect to plain http',
@@ -116,10 +119,9 @@ describe('a call with the token', () => {
       await expect(call).rejects.toMatchObject({ code: 'no-connection', message: expect.stringContaining(end) });
     } else expect(await call).toMatchObject(end);
     const isOk = typeof end === 'object' && 'ok' in end && end.ok === true;
-    const isPage = typeof end === 'object' && 'body' in end && end.body === PAGE;
     const status = typeof end === 'object' && 'status' in end ? end.status : 0;
     const event = { name: 'ApiCallFailed', http_status: status, had_http_status: status !== 0, operation: 'other' };
-    expect(events()).toEqual(isOk || isPage ? [] : [event]);
+    expect(events()).toEqual(isOk ? [] : [event]);
   });
 
   it.each([
@@ -144,6 +146,14 @@ describe('a call with the token', () => {
       response.end();
     });
     expect(await proxy.call(get('/x', { timeoutMs: 300 }))).toMatchObject({ body: 'xxxxxx', ok: true });
+  });
+
+  it.each([false, true])('ends as soon as its run is stopped (a download: %s)', async (skipAuth) => {
+    await services.answer(silence);
+    const call = proxy.call(get('/x', { requestId: 'r', skipAuth }));
+    await vi.waitFor(async () => expect(await received()).toHaveLength(1));
+    proxy.cancelAsync('r');
+    expect(await call).toMatchObject({ status: 0, body: 'Request aborted' });
   });
 
   it('sends what the page built, with the token in place of its own', async () => {
@@ -184,7 +194,7 @@ describe('a call with the token', () => {
     expect(await proxy.call(get('/x'))).toEqual({ ...refusal, failure: 'signed-out' });
     // The session is good, and could only not be renewed.
     vi.spyOn(session, 'isSignedOut').mockReturnValue(false);
-    expect(await proxy.call(get('/x'))).toEqual({ ...refusal, failure: 'no-answer-in-time' });
+    expect(await proxy.call(get('/x'))).toEqual({ ...refusal, failure: 'not-sent' });
     expect(await received()).toEqual([]);
   });
 
@@ -218,7 +228,10 @@ describe('a refused token', () => {
       const failure = renewed === null ? { failure: 'signed-out' } : {};
       expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, ok: false, ...failure });
     }
-    expect(await received()).toHaveLength(2);
+    // The person's account is not to blame, nor the session: the network fails just now.
+    Object.assign(session, { token: 'token-1', isSignedOut: () => false });
+    expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, failure: 'not-sent' });
+    expect(await received()).toHaveLength(3);
   });
 
   it('starts a pause when the new one is refused as well', async () => {
@@ -233,8 +246,8 @@ describe('a refused token', () => {
     proxy.invalidateToken();
     expect([await exchanges(), await exchanges(), session.invalidated]).toEqual([2, 1, 1]);
 
-    const now = Date.now();
-    vi.spyOn(Date, 'now').mockReturnValue(now + 30_001);
+    const now = performance.now();
+    vi.spyOn(performance, 'now').mockReturnValue(now + 30_001);
     expect(await exchanges()).toBe(2);
   });
 });
@@ -301,6 +314,19 @@ describe('an upload', () => {
 
     expect(await file(limit)).toMatchObject({ ok: true });
     expect(String((await received())[0]?.body).length).toBeGreaterThan(104_857_600);
+  });
+
+  it('says whether the service can have begun when the connection fails, since that could be paid for twice', async () => {
+    const large = inFolder('large.pdf');
+    writeFileSync(large, randomBytes(40_000_000));
+    const file = { key: 'file', value: '', isFile: true, filePath: large };
+    await services.answer((_, request) => request.once('data', () => request.destroy()));
+    await expect(upload(file)).rejects.toMatchObject({ code: 'not-sent' });
+    await services.answer((response, request) => request.resume().once('end', () => response.destroy()));
+    await expect(upload(file)).rejects.toMatchObject({ code: 'no-connection' });
+    origin = 'https://127.0.0.1:1';
+    session.base = origin;
+    await expect(upload({ key: 'method', value: 'flatten' })).rejects.toMatchObject({ code: 'not-sent' });
   });
 
   it.each([
@@ -406,7 +432,7 @@ describe('a download', () => {
     };
     expect(await fetch(url)).toEqual(refused);
     await services.answer(answer(302, '', { location: url }));
-    expect(await fetch('/a')).toEqual(refused);
+    expect(await fetch('/a')).toEqual({ ...refused, failure: 'no-connection' });
     expect(await received()).toHaveLength(1);
     expect(files()).toEqual([]);
   });
@@ -418,6 +444,7 @@ describe('a download', () => {
     ['a part of the answer', [answer(206, '%PDF-1.7 and a half')], { status: 206, ok: false }],
     ['endless redirects', [answer(302, '', { location: '/a' })], { status: 0, body: 'Too many redirects (max 3)' }],
     ['a cut', [(response) => response.writeHead(200).write('half', () => response.destroy())], 'other side closed'],
+    ['a page in its place', [answer(200, PAGE, { 'content-type': 'text/html' })], 'A web page came'],
     [
       'a length that is too large',
       [(response) => response.writeHead(200, { 'content-length': 9, connection: 'close' }).end('short')],
@@ -425,7 +452,7 @@ describe('a download', () => {
     ],
   ])('leaves no file after %s', async (_, answers, end) => {
     await services.answer(...answers);
-    const call = fetch('/a');
+    const call = fetch('/a', { downloadKind: 'pdf' });
     if (typeof end === 'string') await expect(call).rejects.toThrow(end);
     else expect(await call).toMatchObject(end);
     expect(files()).toEqual([]);
@@ -514,11 +541,15 @@ describe('the connection check', () => {
     }
     session.token = null;
     errors.push((await proxy.verifyConnection()).error);
+    // The session only waits for the network.
+    vi.spyOn(session, 'isSignedOut').mockReturnValue(false);
+    errors.push((await proxy.verifyConnection()).error);
     expect(errors).toEqual([
       'No API URL is configured.',
       'API URL is not valid.',
       'API URL is not valid.',
       'Not signed in.',
+      'Connection check failed.',
     ]);
     // A certificate of the local services' own authority counts only for their host, not for others.
     const stranger = new ApiProxy(

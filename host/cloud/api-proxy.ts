@@ -1,4 +1,4 @@
-import type { ApiCallRequest, ApiCallResponse, VerifyResult } from '@orvend/bridge-contract';
+import type { ApiCallRequest, ApiCallResponse, RequestFailureCode, VerifyResult } from '@orvend/bridge-contract';
 import { HEALTH_CHECK_PATH } from '../auth';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
@@ -16,6 +16,7 @@ import { apiOperationOf, reportFailure } from './failure-report';
 import { lookupEveryAddress } from './public-host';
 import type { HostLookup } from './public-host';
 import { followRedirects } from './redirects';
+import { Stoppable } from './stoppable';
 
 const HEALTH_CHECK_TIMEOUT_MS = 30_000;
 
@@ -32,6 +33,7 @@ export class ApiProxy {
   readonly #reach: Reach;
   readonly #calls: AuthenticatedCalls;
   readonly #jobs: AsyncJobs;
+  readonly #requests = new Stoppable();
 
   constructor(
     private readonly tokens: TokenProvider,
@@ -45,7 +47,7 @@ export class ApiProxy {
 
   /** Fails for unusable local files and for a broken connection; everything else is an answer. */
   call(request: ApiCallRequest): Promise<ApiCallResponse> {
-    return reportFailure(apiOperationOf(request, 'call'), async () => {
+    const send = async (cancel: AbortSignal): Promise<ApiCallResponse> => {
       let url: URL;
       try {
         if (request.skipAuth) assertDownload(request);
@@ -58,26 +60,33 @@ export class ApiProxy {
         return answer;
       }
       return request.skipAuth
-        ? await this.#executePublicDownload(request, url)
-        : await this.#calls.executeWithAuthRetry(request, url);
-    });
+        ? await this.#executePublicDownload(request, url, cancel)
+        : await this.#calls.executeWithAuthRetry(request, url, cancel);
+    };
+    return reportFailure(apiOperationOf(request, 'call'), () => this.#requests.run(request.requestId, send));
   }
 
   /** Runs a request as a job, always with the person's token, and answers with the job's result. */
   callAsync(
     request: ApiCallRequest,
     onProgress: (progress: number) => void = () => undefined,
+    onLost: (failure: RequestFailureCode) => void = () => undefined,
   ): Promise<ApiCallResponse> {
-    return reportFailure(apiOperationOf(request, 'call_async'), () => this.#jobs.run(request, onProgress));
+    const follow = (cancel: AbortSignal): Promise<ApiCallResponse> =>
+      this.#jobs.run(request, cancel, { onProgress, onLost });
+    return reportFailure(apiOperationOf(request, 'call_async'), () => this.#requests.run(request.requestId, follow));
   }
 
+  /** Ends a call or a job; what wasn't sent yet never is. */
   cancelAsync(requestId: string): void {
-    this.#jobs.cancel(requestId);
+    this.#requests.stop(requestId);
   }
 
   async verifyConnection(): Promise<VerifyResult> {
     const failure = (error: string, answered = false): VerifyResult => ({ success: false, answered, error });
-    if ((await this.tokens.getAccessToken()) === null) return failure('Not signed in.');
+    const withoutToken = (): VerifyResult =>
+      failure(this.tokens.isSignedOut() ? 'Not signed in.' : 'Connection check failed.');
+    if ((await this.tokens.getAccessToken()) === null) return withoutToken();
     const base = this.tokens.apiBaseUrl();
     if (base === '') return failure('No API URL is configured.');
     let url: URL;
@@ -88,9 +97,11 @@ export class ApiProxy {
     }
     const headers = { Accept: 'application/json' };
     const request = { url: url.href, method: 'GET', headers, timeoutMs: HEALTH_CHECK_TIMEOUT_MS };
-    const { ok, status, body, headers: received } = await this.#calls.executeWithAuthRetry(request, url);
+    const { ok, status, body, headers: received, failure: code } = await this.#calls.executeWithAuthRetry(request, url);
     if (ok) return { success: true, answered: true, error: null };
     if (status === 0) return failure(body);
+    // The token was refused, and there is no other.
+    if (code) return withoutToken();
     return failure(
       status === 401 || status === 403
         ? 'Signed in, but this account is not authorized for the Ostrel API.'
@@ -111,11 +122,11 @@ export class ApiProxy {
     return url;
   }
 
-  #executePublicDownload(request: ApiCallRequest, start: URL): Promise<ApiCallResponse> {
+  #executePublicDownload(request: ApiCallRequest, start: URL, cancel: AbortSignal): Promise<ApiCallResponse> {
     const download = { ...request, headers: {} };
     const road = {
       check: async (url: URL) => this.#reach.connections.assertPublic(assertHttps(url)),
-      send: (url: URL) => execute(download, { url }, this.#reach),
+      send: (url: URL) => execute(download, { url, cancel }, this.#reach),
     };
     return followRedirects(start, road, 'unauthenticated');
   }

@@ -106,9 +106,9 @@ const ENDINGS: Ending[] = [
   ],
   [
     'a result that breaks off',
-    [ACCEPTED, answer(302, '', { location: '/r' }), (response) => response.destroy()],
-    { status: 0, body: 'Job status request failed: other side closed', ok: false },
-    3,
+    [ACCEPTED, answer(302, '', { location: '/r' }), (response) => response.destroy(), answer(200, RESULT)],
+    { body: JSON.stringify(RESULT), ok: true },
+    4,
     [1],
   ],
   [
@@ -122,11 +122,23 @@ const ENDINGS: Ending[] = [
   ['an answer at once', [answer(200, RESULT)], { status: 200, ok: true }, 1, []],
   ['a refusal', [answer(422, PROBLEM)], { status: 422, ok: false }, 1, []],
   [
-    'the web page of a hotel',
-    [ACCEPTED, answer(200, '<!doctype html>')],
-    { status: 0, body: 'Job status returned a non-JSON response' },
-    2,
-    [],
+    'the web page of a hotel, where somebody signs in',
+    [
+      ACCEPTED,
+      answer(200, '<!doctype html>', { 'content-type': 'text/html' }),
+      answer(302, '', { location: '/r' }),
+      answer(200, RESULT),
+    ],
+    { body: JSON.stringify(RESULT), ok: true },
+    4,
+    [1],
+  ],
+  [
+    'a state and a result that nobody can read at first',
+    [ACCEPTED, answer(200, '{"sta'), answer(302, '', { location: '/r' }), answer(200), answer(200, RESULT)],
+    { body: JSON.stringify(RESULT), ok: true },
+    5,
+    [1],
   ],
   ['a poll that is refused for good', [ACCEPTED, answer(404, 'gone')], { status: 404, body: 'gone' }, 2, []],
   [
@@ -215,6 +227,7 @@ describe('polling', () => {
   /** Polls a job that gives these answers, the last one repeatedly; answers the result and the times of the polls. */
   const follow = (...answers: ApiCallResponse[]) => {
     const polledAt: number[] = [];
+    const told = new Set<string>();
     const start = performance.now();
     const pollFetch = async () => {
       polledAt.push(Math.round(performance.now() - start));
@@ -225,9 +238,10 @@ describe('polling', () => {
       statusUrl: new URL('https://api.example/jobs/1'),
       cancel: new AbortController().signal,
       onProgress: () => undefined,
+      onLost: (failure: string) => told.add(failure),
     };
     const end = pollJobStatus(job, { pollFetch, assertUrlAllowed: (url) => new URL(url) });
-    return { end, polledAt };
+    return { end, polledAt, told };
   };
 
   beforeEach(() => {
@@ -240,24 +254,55 @@ describe('polling', () => {
     expect(ages.map(jobPollIntervalMs)).toEqual([250, 250, 500, 500, 1000, 1000, 2000, 2000, 2500, 2500]);
   });
 
-  it('absorbs four failures in a row, at least two seconds apart', async () => {
+  it('outlasts a network that is away for minutes, and a service that restarts', async () => {
     const [busy, running] = [poll(503), poll(200, { status: 'running' })];
     const done = poll(200, { status: 'completed', location: '/r' });
-    const recovered = follow(busy, poll(0), poll(429), busy, running, busy, busy, busy, busy, done, poll(200, RESULT));
-    await vi.advanceTimersByTimeAsync(30_000);
+    const lost: ApiCallResponse = { ...poll(0), failure: 'no-connection' };
+    const unrenewed: ApiCallResponse = { ...poll(401, 'Not signed in'), failure: 'no-answer-in-time' };
+    const asleep = Array.from({ length: 100 }, () => lost);
+    const recovered = follow(busy, lost, poll(429), unrenewed, running, ...asleep, done, ...asleep, poll(200, RESULT));
+    await vi.advanceTimersByTimeAsync(500_000);
     expect(await recovered.end).toMatchObject({ ok: true });
     expect(recovered.polledAt.slice(0, 6)).toEqual([0, 2000, 4000, 6000, 8000, 9000]);
+    expect([...recovered.told]).toEqual(['no-connection', 'no-answer-in-time']);
+  });
 
-    const lost = follow(busy);
-    await vi.advanceTimersByTimeAsync(30_000);
-    expect(await lost.end).toMatchObject({ status: 503 });
-    expect(lost.polledAt).toHaveLength(5);
+  it.each<[string, ApiCallResponse, number]>([
+    ['a network that stays away', { ...poll(0), failure: 'no-connection' }, 300_000],
+    ['a service that keeps failing', poll(503), 60_000],
+    ['a service that wants to be left alone', { ...poll(429), headers: { 'retry-after': '60' } }, 300_000],
+    ['a full disk', { ...poll(0), failure: 'ENOSPC' }, 0],
+  ])('gives up with %s, for the job as for its result', async (_, failure, after) => {
+    for (const answers of [[failure], [poll(200, { status: 'completed', location: '/r' }), failure]]) {
+      const job = follow(...answers);
+      await vi.advanceTimersByTimeAsync(after);
+      // Without the wish for another question, which would read as one for the same work again.
+      expect(await job.end).toEqual({ ...failure, headers: {}, ok: false });
+      expect(job.polledAt.at(-1)).toBe(after);
+    }
+  });
+
+  it('gives up when nobody can read what the service says for a minute', async () => {
+    const job = follow(poll(200, 'fine'));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await job.end).toMatchObject({ status: 0, body: 'Job status returned a non-JSON response' });
+  });
+
+  it('takes the result of a job that ended after its time, while nobody could ask', async () => {
+    const lost: ApiCallResponse = { ...poll(0), failure: 'no-connection' };
+    const running = Array.from({ length: 245 }, () => poll(200, { status: 'running' }));
+    const outage = Array.from({ length: 60 }, () => lost);
+    const job = follow(...running, ...outage, poll(200, { status: 'completed', location: '/r' }), poll(200, RESULT));
+    await vi.advanceTimersByTimeAsync(900_000);
+    expect(job.polledAt.at(-1)).toBeGreaterThan(600_000);
+    expect(await job.end).toMatchObject({ ok: true });
   });
 
   it('gives up after ten minutes', async () => {
-    const job = follow(poll(200, { status: 'running' }));
+    const headers = { date: 'today' };
+    const job = follow({ ...poll(200, { status: 'running' }), headers });
     await vi.advanceTimersByTimeAsync(602_500);
-    expect(await job.end).toMatchObject({ status: 0, body: 'Job timed out after 600000ms', ok: false });
+    expect(await job.end).toMatchObject({ status: 0, headers, body: 'Job timed out after 600000ms', ok: false });
     expect(job.polledAt.at(-1)).toBeGreaterThan(597_000);
   });
 });

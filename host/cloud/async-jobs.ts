@@ -5,14 +5,15 @@ import { ownAnswer, refusal } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 import { withHeader } from './exchange';
 import { JOB_CANCELLED, pollJobStatus } from './job-polling';
+import type { SubmittedJob } from './job-polling';
+
+type JobReports = Pick<SubmittedJob, 'onProgress' | 'onLost'>;
 
 /** Requests that the cloud answers at once and works on afterwards. */
 export class AsyncJobs {
-  readonly #running = new Map<string, AbortController>();
-
   constructor(private readonly calls: AuthenticatedCalls) {}
 
-  async run(request: ApiCallRequest, onProgress: (progress: number) => void): Promise<ApiCallResponse> {
+  async run(request: ApiCallRequest, cancel: AbortSignal, reports: JobReports): Promise<ApiCallResponse> {
     let url: URL;
     try {
       url = this.calls.assertUrlAllowed(request.url);
@@ -22,27 +23,6 @@ export class AsyncJobs {
       return answer;
     }
 
-    const job = new AbortController();
-    const { requestId } = request;
-    if (requestId) this.#running.set(requestId, job);
-    try {
-      return await this.#submitAndFollow(request, url, job.signal, onProgress);
-    } finally {
-      // A later job may have taken the id over.
-      if (requestId && this.#running.get(requestId) === job) this.#running.delete(requestId);
-    }
-  }
-
-  cancel(requestId: string): void {
-    this.#running.get(requestId)?.abort();
-  }
-
-  async #submitAndFollow(
-    request: ApiCallRequest,
-    url: URL,
-    cancel: AbortSignal,
-    onProgress: (progress: number) => void,
-  ): Promise<ApiCallResponse> {
     const submit = { ...request, headers: withHeader(request.headers ?? {}, 'Prefer', 'respond-async') };
     const answer = await this.calls.executeWithAuthRetry(submit, url, cancel);
     if (cancel.aborted) return JOB_CANCELLED;
@@ -60,6 +40,6 @@ export class AsyncJobs {
       logger.error('Async job status URL rejected', { error: redactedMessage(error) });
       return ownAnswer(0, 'Invalid job status URL');
     }
-    return await pollJobStatus({ request, statusUrl, cancel, onProgress }, this.calls);
+    return await pollJobStatus({ request, statusUrl, cancel, ...reports }, this.calls);
   }
 }

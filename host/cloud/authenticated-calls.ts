@@ -1,4 +1,4 @@
-import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
+import type { ApiCallRequest, ApiCallResponse, RequestFailureCode } from '@orvend/bridge-contract';
 import type { TokenProvider } from '../auth';
 import { writeFailure } from '../file-failures';
 import { logger } from '../logger';
@@ -21,7 +21,7 @@ export function assertHttps(address: string | URL): URL {
 
 /** Sends all requests that carry the person's token, and only to the configured API host. */
 export class AuthenticatedCalls {
-  /** Milliseconds since the epoch; 0 when there is no cooldown. */
+  /** By `performance.now`, since the clock may be set back meanwhile; 0 when there is no cooldown. */
   #authFailureUntil = 0;
 
   constructor(
@@ -39,17 +39,18 @@ export class AuthenticatedCalls {
   /** `url` must have passed `assertUrlAllowed`. When the token is refused, the call is repeated once with a new one. */
   async executeWithAuthRetry(request: ApiCallRequest, url: URL, cancel?: AbortSignal): Promise<ApiCallResponse> {
     const token = await this.tokens.getAccessToken();
-    if (token === null) return this.#notSignedIn();
+    if (token === null) return this.#notSignedIn('not-sent');
     const answer = await this.#executeAuthenticated(request, url, token, cancel);
     if (answer.ok) this.#authFailureUntil = 0;
-    if (answer.status !== 401 || cancel?.aborted || Date.now() < this.#authFailureUntil) return answer;
+    if (answer.status !== 401 || cancel?.aborted || performance.now() < this.#authFailureUntil) return answer;
 
     logger.warn('API call returned 401; refreshing the access token and retrying once', { url: redact(url.href) });
     const renewed = await this.#renewToken(token, 'Token refresh after 401 failed');
-    if (renewed === null) return this.#refused(answer);
+    if (renewed === null) return this.#notSignedIn('not-sent');
+    if (renewed === token) return answer;
     const second = await this.#executeAuthenticated(request, url, renewed, cancel);
     if (second.ok) this.#authFailureUntil = 0;
-    else if (second.status === 401) this.#authFailureUntil = Date.now() + AUTH_FAILURE_COOLDOWN_MS;
+    else if (second.status === 401) this.#authFailureUntil = performance.now() + AUTH_FAILURE_COOLDOWN_MS;
     return second;
   }
 
@@ -73,12 +74,12 @@ export class AuthenticatedCalls {
 
     // The token is asked for at each poll, since a job can take longer than a token is valid.
     const token = await this.tokens.getAccessToken();
-    if (token === null) return this.#notSignedIn();
+    if (token === null) return this.#notSignedIn('no-answer-in-time');
     const answer = await attempt(token);
     if (answer.status !== 401) return answer;
-    const failureText = 'Token refresh after 401 (async job) failed';
-    const renewed = cancel.aborted ? null : await this.#renewToken(token, failureText);
-    return renewed === null || cancel.aborted ? this.#refused(answer) : await attempt(renewed);
+    const renewed = await this.#renewToken(token, 'Token refresh after 401 (async job) failed');
+    if (renewed === null) return this.#notSignedIn('no-answer-in-time');
+    return renewed === token ? answer : await attempt(renewed);
   }
 
   invalidateToken(): void {
@@ -104,22 +105,16 @@ export class AuthenticatedCalls {
   }
 
   /** A session that couldn't be renewed for now is still good: then the person has nothing to do with it. */
-  #notSignedIn(): ApiCallResponse {
-    return ownAnswer(401, 'Not signed in', this.tokens.isSignedOut() ? 'signed-out' : 'no-answer-in-time');
+  #notSignedIn(unrenewed: RequestFailureCode): ApiCallResponse {
+    return ownAnswer(401, 'Not signed in', this.tokens.isSignedOut() ? 'signed-out' : unrenewed);
   }
 
-  /** The session may have ended with the attempt to renew it. */
-  #refused(answer: ApiCallResponse): ApiCallResponse {
-    return this.tokens.isSignedOut() ? { ...answer, failure: 'signed-out' } : answer;
-  }
-
-  /** Answers a token other than the refused one, or null when there is none. */
+  /** Answers null when there is none, and the refused one if the service holds on to it. */
   async #renewToken(refused: string, failureText: string): Promise<string | null> {
     try {
       // A call that was refused at the same time may have renewed it already.
       const current = await this.tokens.getAccessToken();
-      const token = current === refused ? await this.tokens.getAccessToken(true) : current;
-      return token === refused ? null : token;
+      return current === refused ? await this.tokens.getAccessToken(true) : current;
     } catch (error) {
       logger.error(failureText, { error: redactedMessage(error) });
       return null;

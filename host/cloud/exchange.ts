@@ -1,8 +1,8 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { Readable } from 'node:stream';
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
-import { RequestError } from '../error-message';
-import { unwrittenWork } from '../file-failures';
+import { RequestError, errorMessage } from '../error-message';
+import { unwrittenWork, writeFailure } from '../file-failures';
 import { withEntry } from '../held-files';
 import type { Paths } from '../held-files';
 import { logger } from '../logger';
@@ -13,6 +13,7 @@ import { received } from './connections';
 import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
+import type { MultipartBody } from './multipart';
 import { TimeLimit } from './time-limit';
 import { unpacked } from './unpacked';
 import type { Answer } from './unpacked';
@@ -37,7 +38,7 @@ export async function execute(
 ): Promise<ApiCallResponse> {
   const target = request.downloadToFilePath;
   if (target !== undefined && !(await paths.allows(target))) throw new RequestError('EACCES', 'File path not allowed');
-  const { headers, body, close } = await contentOf(request, paths);
+  const { headers, body, isHandedOver, close } = await contentOf(request, paths);
 
   const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
   try {
@@ -52,9 +53,14 @@ export async function execute(
       ? await held(response, request, url)
       : await downloaded(response, { target, paths }, request.downloadKind, limit.signal);
   } catch (error) {
-    if (limit.answer === null) throw error;
-    logger.error('API fetch failed', { url: redact(url.href), error: limit.answer.body });
-    return limit.answer;
+    const { answer } = limit;
+    if (answer) logger.error('API fetch failed', { url: redact(url.href), error: answer.body });
+    const failure = answer ? answer.failure : writeFailure(error);
+    if (isHandedOver?.() === false && (failure === 'no-answer-in-time' || failure === 'no-connection')) {
+      throw new RequestError('not-sent', answer?.body ?? errorMessage(error), { cause: error });
+    }
+    if (answer) return answer;
+    throw error;
   } finally {
     limit.release();
     close?.();
@@ -72,12 +78,15 @@ export function withHeader(headers: Headers, name: string, value: string): Heade
 async function contentOf(
   { headers = {}, body, isFormData, formDataEntries }: ApiCallRequest,
   paths: Reach['paths'],
-): Promise<{ headers: Headers; body: string | Readable | null; close?: () => void }> {
+): Promise<
+  { headers: Headers; body: string | Readable | null } & Partial<Pick<MultipartBody, 'isHandedOver' | 'close'>>
+> {
   if (!isFormData) return { headers, body: body || null };
   if (!formDataEntries) return { headers, body: null };
   const form = await multipartBody(formDataEntries, paths);
   const typed = withHeader(headers, 'Content-Type', form.contentType);
-  return { headers: withHeader(typed, 'Content-Length', String(form.length)), body: form.stream, close: form.close };
+  const { length, stream, isHandedOver, close } = form;
+  return { headers: withHeader(typed, 'Content-Length', String(length)), body: stream, isHandedOver, close };
 }
 
 async function downloaded(
@@ -90,11 +99,14 @@ async function downloaded(
   const headers = textHeaders(response.headers);
   // A 202 only says that there is no result yet, and a 206 brings a part of it that nobody asked for.
   if (!isSuccess(status) || status === 202 || status === 206) {
-    return { status, headers, body: decode(await readReport(response)), ok: false };
+    const body = decode(await readReport(response));
+    refusePage(status, headers, body);
+    return { status, headers, body, ok: false };
   }
   try {
     const body = received(unpacked(response));
     const ok = await withEntry(paths, target, (entry) => streamResponseToFile(body, entry, signal, kind));
+    if (!ok) refusePage(status, headers);
     return { status, headers, body: '', ok };
   } catch (error) {
     // Only runs download, and only into their temporary folders.
@@ -109,14 +121,25 @@ async function held(response: Answer, { method, expectBinary }: ApiCallRequest, 
   const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
   const bytes = isSuccess(status) ? await readData(response) : await readReport(response);
   const body = isBinary ? bytes.toString('base64') : decode(bytes);
+  refusePage(status, headers, body);
   // Redirects aren't logged as errors, since a job reports its end with one.
   if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {
-    const start = isBinary ? '<binary>' : redact(body).slice(0, 2000);
     const isDevelopment = process.env['NODE_ENV'] === 'development';
-    const entry = { url: redact(url.href), method, status, ...(isDevelopment && { body: start }) };
+    const said = isDevelopment && { body: isBinary ? '<binary>' : redact(body.slice(0, 2000)) };
+    const entry = { url: redact(url.href), method, status, ...said };
     logger.error('API call returned non-OK status', entry);
   }
   return { status, headers, body, ok: isSuccess(status) };
+}
+
+/**
+ * Hotels and companies put pages of their own in place of a service that they hide. Its own gateway does so only for its
+ * failures.
+ */
+function refusePage(status: number, { 'content-type': type = '' }: Headers, body = '<'): void {
+  const isPage = type.startsWith('text/html') && body.trimStart().startsWith('<');
+  if (!isPage || !(isSuccess(status) || status === 403 || status === 511)) return;
+  throw new RequestError('no-connection', `A web page came in place of the answer (${status})`);
 }
 
 const isSuccess = (status: number): boolean => status >= 200 && status <= 299;

@@ -1,4 +1,4 @@
-import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
+import type { ApiCallRequest, ApiCallResponse, RequestFailureCode } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
@@ -9,9 +9,10 @@ import type { AuthenticatedCalls } from './authenticated-calls';
 const JOB_WAIT_TIMEOUT_MS = 600_000;
 const POLL_TIMEOUT_MS = 30_000;
 const RESULT_TIMEOUT_MS = 120_000;
-/** The shortest pause after a failed poll: a failing or overloaded service isn't polled as often as a young job. */
-const JOB_POLL_FAILURE_MIN_GAP_MS = 2_000;
-const MAX_POLL_TRANSIENT_FAILURES = 4;
+/** A failing or overloaded service isn't asked as often as a young job's is. */
+const FAILURE_GAP_MS = 2_000;
+/** After sleep or in another network, it may take a person some minutes to get back online; a service restarts in one. */
+const PATIENCE_MS = { network: 300_000, service: 60_000 };
 
 export const JOB_CANCELLED = ownAnswer(0, 'Async job cancelled');
 
@@ -21,6 +22,8 @@ export interface SubmittedJob {
   statusUrl: URL;
   cancel: AbortSignal;
   onProgress: (progress: number) => void;
+  /** Called each time that the job can't be asked for. */
+  onLost: (failure: RequestFailureCode) => void;
 }
 
 type JobCalls = Pick<AuthenticatedCalls, 'assertUrlAllowed' | 'pollFetch'>;
@@ -38,37 +41,68 @@ export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise
   const { statusUrl, cancel, onProgress } = job;
   const start = performance.now();
   const elapsed = (): number => performance.now() - start;
-  let transientFailures = 0;
+  const poll = { ...get(statusUrl), timeoutMs: POLL_TIMEOUT_MS };
 
-  while (elapsed() < JOB_WAIT_TIMEOUT_MS) {
-    if (isCancelled(cancel)) return JOB_CANCELLED;
-    const poll = { ...get(statusUrl), timeoutMs: POLL_TIMEOUT_MS };
-    const answer = await calls.pollFetch(poll, statusUrl, { followsRedirects: false, cancel });
+  for (;;) {
+    const answer = await untilAnswered(job, () =>
+      calls.pollFetch(poll, statusUrl, { followsRedirects: false, cancel }),
+    );
     if (isCancelled(cancel)) return JOB_CANCELLED;
 
     const snapshot = readSnapshot(answer.body);
     if (REDIRECT_STATUSES.has(answer.status) || (snapshot && isTerminal(snapshot))) {
       return await endJob(job, calls, answer, snapshot);
     }
-    let gap = jobPollIntervalMs(elapsed());
-    if (answer.ok) {
-      transientFailures = 0;
-      if (!snapshot) {
-        logger.error('Async job status returned a non-JSON body', { statusUrl: redact(statusUrl.href) });
-        return ownAnswer(0, 'Job status returned a non-JSON response');
-      }
-      if (snapshot.progress !== undefined) onProgress(snapshot.progress);
-    } else {
-      if (!isTransient(answer.status) || transientFailures === MAX_POLL_TRANSIENT_FAILURES) return answer;
-      transientFailures += 1;
-      gap = Math.max(gap, JOB_POLL_FAILURE_MIN_GAP_MS);
+    if (!answer.ok) return answer;
+    if (!snapshot) {
+      logger.error('Async job status returned a non-JSON body', { statusUrl: redact(statusUrl.href) });
+      return ownAnswer(0, 'Job status returned a non-JSON response');
     }
-    if (await abortableDelay(gap, cancel)) return JOB_CANCELLED;
+    if (snapshot.progress !== undefined) onProgress(snapshot.progress);
+    // Judged by an answer alone: a job may have ended while the network was away.
+    if (elapsed() >= JOB_WAIT_TIMEOUT_MS) {
+      logger.error('Async job timed out', { statusUrl: redact(statusUrl.href) });
+      const end = ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`, 'no-answer-in-time');
+      // The service has answered all along, so no outage is to blame, after which the same work would be sent again.
+      return { ...end, headers: answer.headers };
+    }
+    if (await abortableDelay(jobPollIntervalMs(elapsed()), cancel)) return JOB_CANCELLED;
   }
-
-  logger.error('Async job timed out', { statusUrl: redact(statusUrl.href) });
-  return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`, 'no-answer-in-time');
 }
+
+/** The job is paid for, so whatever asks for it outlasts a failing network or service; in the end, its failure stands. */
+async function untilAnswered(
+  { cancel, onLost }: SubmittedJob,
+  ask: () => Promise<ApiCallResponse>,
+  isFile = false,
+): Promise<ApiCallResponse> {
+  let failingSince: number | undefined;
+  for (;;) {
+    const answer = await ask();
+    // A gateway may answer with nothing, or with half of what the service has said.
+    const isReadable = isFile || !answer.ok || readJson(answer.body, z.unknown()) !== undefined;
+    const patience = isReadable ? patienceFor(answer) : PATIENCE_MS.service;
+    if (patience > 0 && answer.failure) onLost(answer.failure);
+    failingSince ??= performance.now();
+    const gap = Math.max(FAILURE_GAP_MS, retryAfterMs(answer));
+    if (performance.now() - failingSince < patience && !(await abortableDelay(gap, cancel))) continue;
+    // It says when to ask for the job again; the page would take it for a refusal of the work, and send that twice.
+    const headers = Object.entries(answer.headers).filter(([name]) => name !== 'retry-after');
+    return { ...answer, headers: Object.fromEntries(headers) };
+  }
+}
+
+/** The access token may have expired, and the network be too weak to renew it. */
+function patienceFor(answer: ApiCallResponse): number {
+  const { status, failure } = answer;
+  if (failure === 'no-connection' || failure === 'no-answer-in-time') return PATIENCE_MS.network;
+  if (status !== 429 && status < 500) return 0;
+  return retryAfterMs(answer) > 0 ? PATIENCE_MS.network : PATIENCE_MS.service;
+}
+
+/** When a busy service wants to be asked again, but no longer than it takes to restart; 0 if it doesn't say so. */
+const retryAfterMs = ({ headers }: ApiCallResponse): number =>
+  Math.min(Number(headers['retry-after']) * 1_000 || 0, PATIENCE_MS.service);
 
 /** The state of a job, as the service reports it. A member of the wrong type counts as missing. */
 const Snapshot = z.object({
@@ -79,11 +113,12 @@ const Snapshot = z.object({
 type Snapshot = z.infer<typeof Snapshot>;
 
 async function endJob(
-  { request, statusUrl, cancel, onProgress }: SubmittedJob,
+  job: SubmittedJob,
   calls: JobCalls,
   answer: ApiCallResponse,
   snapshot: Snapshot | null,
 ): Promise<ApiCallResponse> {
+  const { request, statusUrl, cancel, onProgress } = job;
   // A redirect may come without a snapshot or with a stale one; then only the result tells how the job went.
   const isKnown = snapshot !== null && isTerminal(snapshot);
   const hasFailed = isKnown && snapshot.status !== 'completed';
@@ -105,7 +140,8 @@ async function endJob(
   // The body of a failed job is an error message, which must not be saved as the requested file.
   const form = isKnown && !hasFailed ? resultForm(request) : {};
   const fetch = { ...get(resultUrl), ...form, timeoutMs: RESULT_TIMEOUT_MS };
-  const result = await calls.pollFetch(fetch, resultUrl, { followsRedirects: true, cancel });
+  const ask = (): Promise<ApiCallResponse> => calls.pollFetch(fetch, resultUrl, { followsRedirects: true, cancel });
+  const result = await untilAnswered(job, ask, Object.keys(form).length > 0);
   if (isCancelled(cancel)) return JOB_CANCELLED;
   if (hasFailed || (!isKnown && looksLikeErrorDocument(result.body))) return { ...result, ok: false };
   onProgress(1);
@@ -127,8 +163,6 @@ function readSnapshot(body: string): Snapshot | null {
 
 const isTerminal = ({ status }: Snapshot): boolean =>
   status === 'completed' || status === 'failed' || status === 'canceled';
-
-const isTransient = (status: number): boolean => status === 0 || status === 429 || status >= 500;
 
 function looksLikeErrorDocument(body: string): boolean {
   const value = readJson(body, z.record(z.string(), z.unknown())) ?? {};

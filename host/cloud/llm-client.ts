@@ -8,34 +8,26 @@ import type {
 import { AnalyticsEventName, analytics } from '../analytics';
 import { logger } from '../logger';
 import type { LlmProvider } from './llm-records';
+import { Stoppable } from './stoppable';
 
 /** Ends of a request that are no faults: the person stopped it, or the service stopped answering. */
 const UNCOUNTED_ERRORS: readonly string[] = ['cancelled', 'timeout'];
 
 /** Keeps the assistant's requests cancellable while they run. */
 export class LlmClient {
-  readonly #activeRequests = new Map<string, AbortController>();
+  readonly #requests = new Stoppable();
 
   constructor(private readonly provider: LlmProvider) {}
 
   async stream(request: LlmStreamRequest, emit: (event: LlmStreamEventPayload) => void): Promise<LlmStreamResult> {
-    const { requestId } = request;
-    const handle = new AbortController();
-    this.#activeRequests.set(requestId, handle);
-    try {
-      const result = await this.provider.streamMessage(request, emit, handle.signal);
-      if (!result.ok && result.error) trackFailure(result.error);
-      return result;
-    } finally {
-      if (this.#activeRequests.get(requestId) === handle) this.#activeRequests.delete(requestId);
-    }
+    const send = (stop: AbortSignal): Promise<LlmStreamResult> => this.provider.streamMessage(request, emit, stop);
+    const result = await this.#requests.run(request.requestId, send);
+    if (!result.ok && result.error) trackFailure(result.error);
+    return result;
   }
 
   cancel(requestId: string): void {
-    const handle = this.#activeRequests.get(requestId);
-    if (!handle) return;
-    handle.abort();
-    logger.info('LLM request cancelled', { requestId });
+    if (this.#requests.stop(requestId)) logger.info('LLM request cancelled', { requestId });
   }
 
   testConnection(): Promise<LlmConnectionResult> {

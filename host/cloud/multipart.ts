@@ -16,6 +16,8 @@ export interface MultipartBody {
   contentType: string;
   length: number;
   stream: Readable;
+  /** False as long as a part of it has surely not reached anybody. */
+  isHandedOver(): boolean;
   /** Closes the files, which are held from their check to the end of the upload. */
   close(): void;
 }
@@ -47,23 +49,29 @@ export async function multipartBody(entries: readonly FormDataEntry[], paths: Pa
     throw error;
   }
   const end = Buffer.from(`--${boundary}--\r\n`);
+  let isHandedOver = false;
+  const chunks = async function* (): AsyncGenerator<Uint8Array> {
+    yield* chunksOf(parts);
+    isHandedOver = true;
+    yield end;
+  };
   return {
     contentType: `multipart/form-data; boundary=${boundary}`,
     length: parts.reduce((sum, { head, size }) => sum + head.length + size + LINE_END.length, end.length),
-    stream: Readable.from(chunksOf(parts, end), { objectMode: false }),
+    stream: Readable.from(chunks(), { objectMode: false }),
+    isHandedOver: () => isHandedOver,
     close,
   };
 }
 
 const LINE_END = Buffer.from('\r\n');
 
-async function* chunksOf(parts: Part[], end: Buffer): AsyncGenerator<Uint8Array> {
+async function* chunksOf(parts: Part[]): AsyncGenerator<Uint8Array> {
   for (const { head, content } of parts) {
     yield head;
     yield* content();
     yield LINE_END;
   }
-  yield end;
 }
 
 async function readPart(
@@ -95,10 +103,10 @@ async function* contentOf({ fd, size, hasChanged }: HeldFile): AsyncGenerator<Ui
   try {
     const stream = createReadStream('', { fd, start: 0, end: size - 1, autoClose: false });
     yield* stream as AsyncIterable<Buffer>;
+    if (await hasChanged()) throw new RequestError('EBUSY', 'The file has changed while it was sent');
   } catch (error) {
     throw unreadable(error);
   }
-  if (await hasChanged()) throw new RequestError('EBUSY', 'The file has changed while it was sent');
 }
 
 const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length, content: () => [bytes] });

@@ -275,6 +275,15 @@ describe('a request to the assistant', () => {
     expect(await received()).toEqual([]);
   });
 
+  it('asks nobody to sign in again whose session only waits for the network', async () => {
+    vi.spyOn(session, 'isSignedOut').mockReturnValue(false);
+    session.renewed = null;
+    await services.answer(answer(401));
+    for (let attempt = 0; attempt < 2; attempt++) expect(await stream()).toEqual(error('connection_error', GENERIC));
+    expect(await provider.testConnection()).toEqual({ ok: false, error: GENERIC });
+    expect(await received()).toHaveLength(1);
+  });
+
   it('follows the environment in a development build alone', async () => {
     vi.stubEnv('OSTREL_ASSISTANT_API_URL', ` https://${services.cloud.servicesHost}/x `);
     vi.stubEnv('OSTREL_ASSISTANT_TOKEN', ' developer ');

@@ -1,5 +1,6 @@
 import type {
   LlmConnectionResult,
+  LlmError,
   LlmStreamEventPayload,
   LlmStreamRequest,
   LlmStreamResult,
@@ -74,47 +75,40 @@ export class OstrelProvider implements LlmProvider {
     signal: AbortSignal,
   ): Promise<LlmStreamResult> {
     const token = await this.#token();
-    if (token === null) return failure('NotAuthorized', SIGN_IN_MESSAGE);
+    if (token === null) return { ok: false, error: this.#noSession() };
     const origin = this.#resolveBaseUrl();
     if (!origin) return failure('NotConfigured', NOT_CONFIGURED_MESSAGE);
 
-    const own = new AbortController();
-    const cancel = (): void => own.abort();
-    if (signal.aborted) cancel();
-    signal.addEventListener('abort', cancel);
-    const stall = new Error('Nothing was received for too long');
-    const idleTimer = setTimeout(() => own.abort(stall), LLM_STREAM_IDLE_TIMEOUT_MS).unref();
+    const silence = new AbortController();
+    const end = AbortSignal.any([signal, silence.signal]);
+    const idleTimer = setTimeout(() => silence.abort(), LLM_STREAM_IDLE_TIMEOUT_MS).unref();
     try {
       const headers = { 'Content-Type': 'application/json', Accept: 'application/x-ndjson' };
       const url = new URL('/ostrel-orvend-wizard/messages', origin);
       const body = buildRequestBody(request);
-      const response = await this.#fetchWithAuthRetry(
-        { url, method: 'POST', headers, body, signal: () => own.signal },
-        token,
-      );
+      const response = await this.#fetchWithAuthRetry({ url, method: 'POST', headers, body, signal: () => end }, token);
       if (!isSuccess(response)) {
         const error = await parseHttpError(response.statusCode, unpacked(response));
-        own.signal.throwIfAborted();
+        end.throwIfAborted();
         return { ok: false, error };
       }
       return await readMessage(response, request.requestId, emit, () => idleTimer.refresh());
     } catch (error) {
-      if (own.signal.reason === stall) {
+      if (silence.signal.aborted && !signal.aborted) {
         logger.warn('Ostrel assistant stream stalled', { idleTimeoutMs: LLM_STREAM_IDLE_TIMEOUT_MS });
         return failure('timeout', STALLED_MESSAGE);
       }
-      if (own.signal.aborted) return failure('cancelled', 'Request cancelled');
+      if (signal.aborted) return failure('cancelled', 'Request cancelled');
       logger.warn('Ostrel assistant request failed', { error: redactedMessage(error) });
       return failure('connection_error', GENERIC_FAILURE_MESSAGE);
     } finally {
       clearTimeout(idleTimer);
-      signal.removeEventListener('abort', cancel);
     }
   }
 
   async testConnection(): Promise<LlmConnectionResult> {
     const token = await this.#token();
-    if (token === null) return { ok: false, error: SIGN_IN_MESSAGE };
+    if (token === null) return { ok: false, error: this.#noSession().message };
     const origin = this.#resolveBaseUrl();
     if (!origin) return { ok: false, error: NOT_CONFIGURED_MESSAGE };
     try {
@@ -138,8 +132,9 @@ export class OstrelProvider implements LlmProvider {
     if (first.statusCode !== 401 || this.#override('OSTREL_ASSISTANT_TOKEN')) return first;
     this.session.invalidateAccessToken();
     const renewed = await this.session.getAccessToken(true);
-    if (renewed === null) return first;
+    if (renewed === null && this.session.isSignedOut()) return first;
     await first.body.dump();
+    if (renewed === null) throw new Error('The session could not be renewed');
     return await this.#fetch(request, renewed);
   }
 
@@ -150,6 +145,13 @@ export class OstrelProvider implements LlmProvider {
       body: body ?? null,
       signal: signal(),
     });
+  }
+
+  /** A session that can't be renewed for now is still good, and whoever signs in again without a network loses it. */
+  #noSession(): LlmError {
+    return this.session.isSignedOut()
+      ? { type: 'NotAuthorized', message: SIGN_IN_MESSAGE }
+      : { type: 'connection_error', message: GENERIC_FAILURE_MESSAGE };
   }
 
   async #token(): Promise<string | null> {

@@ -62,7 +62,8 @@ export async function assertPublicHost(url: URL, lookup: HostLookup): Promise<Ho
   const addresses = await lookup(hostName).catch(() => []);
   if (addresses.length === 0) throw new RequestError('no-connection', `Could not resolve host: ${hostName}`);
   if (addresses.some(({ address }) => isBlockedAddress(address))) {
-    throw new Error(`Blocked host: ${hostName} resolves to a private or reserved address`);
+    // In a hotel's network, every name leads to its own page until somebody has signed in there.
+    throw new RequestError('no-connection', `Blocked host: ${hostName} resolves to a private or reserved address`);
   }
   return addresses;
 }

@@ -27,7 +27,8 @@ export async function followRedirects(
       next = new URL(location, url);
       await road.check(next);
     } catch (error) {
-      const answer = refusal(error);
+      // The service never leads there, but a network does in which somebody has to sign in first.
+      const answer = { ...refusal(error), failure: 'no-connection' as const };
       // The address of a download can itself be a secret, so it isn't logged.
       const entry = name === 'authenticated' ? { url: redact(url.href), error: answer.body } : { error: answer.body };
       logger.error(`Redirect target of an ${name} call rejected`, entry);

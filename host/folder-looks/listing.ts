@@ -1,7 +1,6 @@
 import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
-import { errorCode } from '../error-message';
 import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
 import { inSlices } from '../in-slices';
 import { inTime, orNull } from './patience';
@@ -27,25 +26,32 @@ export async function listDocuments(folder: string): Promise<{ supported: string
   let unsupported = 0;
   // Prepared once, since a `join` for each name takes long in a large folder.
   const start = join(folder, sep);
-  for (const { name, kind } of await entriesOf(folder)) {
+  const entries = await entriesOf(folder);
+  const garbled = new Map([...garbledNames(entries.map(({ name }) => name))].map(([text, name]) => [name, text]));
+  for (const { name, kind } of entries) {
     const text = name.toString();
     if (isHiddenFileName(text)) continue;
     if (!(kind.isFile() || (kind.isSymbolicLink() && (await isFile(pathIn(folder, name)))))) continue;
-    if (isSupportedFileName(text)) supported.add(start + text);
+    if (isSupportedFileName(text)) supported.add(start + (garbled.get(name) ?? text));
     else unsupported++;
   }
   return { supported: [...supported], unsupported };
 }
 
-/** Every file below a folder, as paths relative to it with "/" between the names; links are left out. */
+/**
+ * Every file below a folder, as paths relative to it with "/" between the names; links are left out, and folders that
+ * are closed to this person, as each disk may have one.
+ */
 export async function listTree(folder: string): Promise<string[]> {
   const files: string[] = [];
   const ahead: { path: DiskPath; below: string }[] = [{ path: folder, below: '' }];
   for (let next = ahead.pop(); next; next = ahead.pop()) {
     const { path, below } = next;
     const entries = await entriesOf(path).catch((error: unknown) => {
-      if (below === '' || errorCode(error) !== 'ENOENT') throw error;
-      return []; // the folder was removed in the meantime
+      if (below === '') throw error;
+      // It may also have been removed in the meantime.
+      orNull(error);
+      return [];
     });
     for (const { name, kind } of entries) {
       if (kind.isDirectory()) ahead.push({ path: pathIn(path, name), below: `${below}${name.toString()}/` });
@@ -81,20 +87,34 @@ export async function eachFile<R>(
   names: readonly string[],
   look: (file: DiskPath) => Promise<R>,
 ): Promise<R[]> {
-  const garbled = await garbledNames(folder, names);
+  const garbled = await findGarbled(folder, names);
   return eachOf(names, (name) => look(pathIn(folder, garbled.get(name) ?? Buffer.from(name))));
 }
 
 /** Where the file lies that was listed with this path. */
 export async function onDisk(path: string): Promise<DiskPath> {
-  const name = (await garbledNames(dirname(path), [basename(path)])).get(basename(path));
+  const name = (await findGarbled(dirname(path), [basename(path)])).get(basename(path));
   return name ? pathIn(dirname(path), name) : path;
 }
 
 /** A name that is invalid as text has lost bytes in `names`, so its file is found through the folder's list. */
-async function garbledNames(folder: string, names: readonly string[]): Promise<ReadonlyMap<string, Buffer>> {
-  const found = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
-  return new Map(found.map((name) => [name.toString(), name]));
+const findGarbled = async (folder: string, names: readonly string[]): Promise<ReadonlyMap<string, Buffer>> =>
+  garbledNames(names.some((name) => name.includes(LOST)) ? await inTime(readdir(folder, 'buffer')) : []);
+
+/** What stands in a text for bytes that are none. */
+const LOST = '\uFFFD';
+
+/**
+ * The invalid names among those of a folder, by their texts. Russian or Japanese ones from an old archive have lost all
+ * their letters: where that makes several equal, all but the first are read as Western names, which any can be.
+ */
+function garbledNames(names: readonly Buffer[]): ReadonlyMap<string, Buffer> {
+  const byText = new Map<string, Buffer>();
+  for (const name of names.filter((one) => one.toString().includes(LOST)).sort((a, b) => a.compare(b))) {
+    const text = name.toString();
+    byText.set(byText.has(text) ? LOST + name.toString('latin1') : text, name);
+  }
+  return byText;
 }
 
 /** Links followed; null for what can't be looked at. */

@@ -38,7 +38,7 @@ export interface Looks {
   canRead(file: string): Promise<boolean>;
   /** Size and last write of each file as one text, such as "2048 1766500000000"; empty for a missing file. */
   fileStates(folder: string, names: readonly string[]): Promise<string[]>;
-  /** The files that another program has probably not finished writing. */
+  /** The files that are empty or lack their end. */
   pausedFiles(folder: string, names: readonly string[]): Promise<string[]>;
 }
 

@@ -4,10 +4,6 @@ import { eachFile, statsOf } from './listing';
 import type { DiskPath } from './listing';
 import { inTime, orNull } from './patience';
 
-/** The longest pause of a scanner between two pages; a file that has been unchanged for longer is taken as it is. */
-const LONGEST_PAUSE_MS = 60_000;
-/** Firefox keeps a name with an empty file until its download is complete. */
-const LONGEST_DOWNLOAD_MS = 3_600_000;
 const END_OF_ZIP = 'PK\x05\x06';
 const END_OF_JPEG = '\xff\xd9';
 /** What marks the end of a file, by its extension; some programs write a little more after it. */
@@ -20,7 +16,7 @@ const END_MARKS: ReadonlyMap<string, string> = new Map([
 ]);
 const END_BYTES = 1_024;
 
-/** New files that are still empty or lack their end: scanners and copiers begin a file before it is complete. */
+/** Files that are still empty or lack their end: scanners and copiers begin a file before it is complete. */
 export async function listPausedFiles(folder: string, names: readonly string[]): Promise<string[]> {
   const paused = await eachFile(folder, names, isPaused);
   return names.filter((_, index) => paused[index]);
@@ -28,9 +24,7 @@ export async function listPausedFiles(folder: string, names: readonly string[]):
 
 async function isPaused(file: DiskPath): Promise<boolean> {
   const found = await statsOf(file);
-  const longest = found?.size === 0 ? LONGEST_DOWNLOAD_MS : LONGEST_PAUSE_MS;
-  // `Math.abs`, since the clock of a network drive may be ahead.
-  if (!found || Math.abs(Date.now() - found.mtimeMs) > longest) return false;
+  if (!found) return false;
   if (found.size === 0) return true;
   const mark = END_MARKS.get(extname(file.toString()).toLowerCase());
   if (mark === undefined) return false;

@@ -14,6 +14,7 @@ import type { PathGuard } from '../path-guard';
 import { push, pushTo } from '../push';
 import { redactedMessage } from '../redact';
 import { wayBack } from './circles';
+import { EndedWatches } from './ended-watches';
 import { offerLeftFiles } from './left-files';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
 import { seenUnderNewName } from './renamed-folder';
@@ -44,6 +45,7 @@ export class FolderWatcherService {
   readonly #list: WatchList;
   /** Every started watch, also one whose folder is out of reach. */
   readonly #watched = new Map<string, WatchedFolder>();
+  readonly #ended: EndedWatches;
   readonly #tools: WatchedFolderTools;
   /** The last save of each watch. A slow drive can delay a save, which must not undo a later change. */
   readonly #lastSaves = new Map<string, { enabled: boolean }>();
@@ -51,8 +53,6 @@ export class FolderWatcherService {
   #paused = false;
   /** The watches whose folders were out of reach when the page was told last. */
   #lost = '';
-  /** True once the page has asked for missed files; from then on each watch itself offers the files that it finds. */
-  #catchupAsked = false;
   #tending: NodeJS.Timeout | null = null;
 
   constructor(
@@ -63,18 +63,20 @@ export class FolderWatcherService {
     private readonly times: WatcherTimes = TIMES,
   ) {
     this.#list = new WatchList(settings);
+    this.#ended = new EndedWatches(looks);
     this.#tools = {
       looks,
       settleMs: times.settleMs,
       openToRuns: (watch) => this.#openToRuns(watch),
-      offer: (watch, files) => this.#offer(watch, files),
+      offer: (...offered) => this.#offer(...offered),
       lookAgain: (id) => this.#watched.get(id)?.nudge(),
     };
   }
 
   /** Called at launch: files that are already in the folders are left to `collectMissedFiles`. */
   startAll(): void {
-    this.#startEnabled(() => !this.#catchupAsked);
+    for (const watch of this.#list.all()) if (watch.enabled) this.#list.seenBy(watch).expectMissed();
+    this.#startEnabled();
   }
 
   isPaused(): boolean {
@@ -118,12 +120,13 @@ export class FolderWatcherService {
       logger.warn('Watch refused: its folders were not chosen by the person');
       return 'failed';
     }
-    const moved = await this.#seenUnderNewName(watch);
+    const seen = await this.#seenBefore(watch);
     if (this.#lastSaves.get(watch.id) !== save) return 'not-requested';
+    this.#ended.forget(watch.id);
     const { enabled } = save;
     const earlier = this.#list.find(watch.id);
     const seenEarlier = earlier && this.#list.seenBy(earlier);
-    const saved = this.#list.save({ ...watch, enabled }, moved);
+    const saved = this.#list.save({ ...watch, enabled }, seen);
     this.stop(watch.id);
     if (enabled && earlier?.enabled && seenEarlier && seenEarlier !== this.#list.seenBy(watch)) {
       void offerLeftFiles(earlier, seenEarlier, this.#tools);
@@ -135,9 +138,11 @@ export class FolderWatcherService {
     return this.#paused ? 'paused' : 'failed';
   }
 
-  async #seenUnderNewName({ id, watchPath }: WatchFolderConfig): Promise<string[] | null> {
+  async #seenBefore(watch: WatchFolderConfig): Promise<string[] | null> {
+    const { id, watchPath } = watch;
     const earlier = this.#list.find(id);
-    if (!earlier || earlier.watchPath === watchPath) return null;
+    if (!earlier) return this.#ended.seenAgain(watch);
+    if (earlier.watchPath === watchPath) return null;
     const identity = this.#watched.get(id)?.identity ?? null;
     return seenUnderNewName(identity, this.#list.seenBy(earlier), watchPath, this.looks);
   }
@@ -153,12 +158,14 @@ export class FolderWatcherService {
 
   async remove(id: string): Promise<void> {
     this.#lastSaves.delete(id);
+    const watch = this.#list.find(id);
+    if (watch?.enabled) this.#ended.add(watch, this.#list.seenBy(watch), this.#list.all());
     this.stop(id);
     await this.#list.remove(id);
   }
 
   /** Answers whether the watch runs. When its folder can't be reached, it is tried again until the watch is stopped. */
-  start(id: string, leavesToCatchup = (): boolean => false): Promise<boolean> {
+  start(id: string): Promise<boolean> {
     const running = this.#watched.get(id);
     if (running && !running.hasEnded()) return running.opening;
     const watch = this.#list.find(id);
@@ -170,7 +177,7 @@ export class FolderWatcherService {
     }
     const watched = new WatchedFolder(watch, this.#list.seenBy(watch), this.#tools);
     this.#watched.set(id, watched);
-    return watched.start(leavesToCatchup).finally(() => this.#tellReach());
+    return watched.start().finally(() => this.#tellReach());
   }
 
   stop(id: string): void {
@@ -197,7 +204,6 @@ export class FolderWatcherService {
    * says, a moment after the answer, whether the page that asked is still there.
    */
   async collectMissedFiles(isHeard: () => boolean = () => true): Promise<WatchCatchupItem[]> {
-    this.#catchupAsked = true;
     const looked = await Promise.all(
       this.#list.all().map(async (watch) => {
         const seen = this.#list.seenBy(watch);
@@ -224,7 +230,10 @@ export class FolderWatcherService {
   /** Files that a run has aren't offered again, even if the page was lost before it could answer for them. */
   take(id: string, files: readonly string[]): void {
     const watch = this.#list.find(id);
-    if (!watch) return;
+    if (!watch) {
+      this.#ended.take(id, files);
+      return;
+    }
     const seen = this.#list.seenBy(watch);
     this.#giveBackUnfinished(watch, seen, seen.take(files)).catch((error: unknown) => {
       logger.warn('Files of a run could not be looked at', { configId: id, error: redactedMessage(error) });
@@ -260,15 +269,15 @@ export class FolderWatcherService {
     const seen = this.#list.seenBy(watch);
     if (seen.wasListed) return;
     try {
-      await seen.begin(() => this.looks.documents(watch.watchPath));
+      seen.begin(await this.looks.documents(watch.watchPath));
     } catch (error) {
       const data = { configId: watch.id, error: redactedMessage(error) };
       logger.debug('The folder of a paused watch is out of reach', data);
     }
   }
 
-  #startEnabled(leavesToCatchup?: () => boolean): void {
-    for (const { id, enabled } of this.#list.all()) if (enabled) void this.start(id, leavesToCatchup);
+  #startEnabled(): void {
+    for (const { id, enabled } of this.#list.all()) if (enabled) void this.start(id);
   }
 
   /** A watch opens no folder to the page: its folders are allowed already, or belong to a stored watch. */
@@ -288,14 +297,14 @@ export class FolderWatcherService {
     await Promise.allSettled(closed.map((folder) => inTime(this.guard.reopenDir(folder), PATIENCE_MS)));
   }
 
-  async #offer(watch: WatchFolderConfig, files: string[]): Promise<boolean> {
+  async #offer(watch: WatchFolderConfig, files: string[], areMissed = false): Promise<boolean> {
     const data = { configId: watch.id, fileCount: files.length };
     const window = this.windows.getMainWindow();
     const taken =
       window !== null &&
       !window.destroyed &&
       // A page that was closed before it answered has not received the files.
-      (await push(window, 'watch:triggered', toEvent(watch, files)).catch(() => false));
+      (await push(window, 'watch:triggered', { ...toEvent(watch, files), areMissed }).catch(() => false));
     if (!taken) {
       logger.debug('No page took the new files of a watched folder', data);
       return false;

@@ -179,6 +179,17 @@ describe('a watched folder', () => {
     await eventually(() => expect(seen()).toEqual(all));
   });
 
+  it('waits for the rest of a scan also on a drive whose clock is an hour behind', async () => {
+    await launchWith(record());
+    const [scan, anHourAgo] = [at('in', 'scan.pdf'), new Date(Date.now() - 3_600_000)];
+    writeFileSync(scan, 'page 1');
+    for (const path of [scan, at('in')]) utimesSync(path, anHourAgo, anHourAgo);
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual([]);
+    appendFileSync(scan, `page 2 ${WHOLE}`);
+    await eventually(() => expect(offeredNames()).toEqual(['scan.pdf']));
+  });
+
   it('reports documents although something else in it never stands still, and whatever their names are made of', async () => {
     put('list.csv');
     await launchWith(record());
@@ -190,6 +201,20 @@ describe('a watched folder', () => {
     await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'caf\uFFFD.pdf'])).finally(() =>
       clearInterval(busy),
     );
+  });
+
+  it('reports documents although another one is written without end, and that one when it stands still', async () => {
+    put('state.xml');
+    await launchWith(record());
+    const busy = setInterval(() => {
+      appendFileSync(at('in', 'measured.csv'), 'x');
+      // Some programs replace a file instead of changing it.
+      writeFileSync(at('in', 'state.tmp'), 'x');
+      renameSync(at('in', 'state.tmp'), at('in', 'state.xml'));
+    }, 10);
+    put('a.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf'])).finally(() => clearInterval(busy));
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'measured.csv']));
   });
 
   it('knows nothing of the folder that it was before', async () => {
@@ -287,6 +312,36 @@ describe('a watched folder', () => {
     watcher.resumeAll();
     await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
     expect(changed).toHaveBeenCalledTimes(2);
+  });
+
+  it('offers what had arrived when it is switched off and on again, unless somebody has run it meanwhile', async () => {
+    put('old.pdf');
+    await guard.grantDir(at());
+    await launchWith(record());
+    put('a.pdf', 'run.pdf');
+    await watcher.remove('w1');
+    put('meanwhile.pdf');
+    watcher.take('w1', [at('in', 'run.pdf')]);
+    expect(await watcher.save(readWatch(record())!)).toBe('started');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
+    await wait(SOON_MS);
+    expect([offeredNames(), seen()]).toEqual([['a.pdf'], ['a.pdf', 'meanwhile.pdf', 'old.pdf', 'run.pdf']]);
+  });
+
+  it('offers nothing that may be results when it is switched on again after they came back to it', async () => {
+    await guard.grantDir(at());
+    const before = record({
+      id: 'w2',
+      watchPath: at('out'),
+      destPath: at('in'),
+      createdAt: '2025-01-01T00:00:00.000Z',
+    });
+    await launchWith(before, record());
+    put('result.pdf');
+    await watcher.remove('w1');
+    expect(await watcher.save(readWatch(record({ destPath: at('elsewhere') }))!)).toBe('started');
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual([]);
   });
 
   it('counts as seen only what lay there when it was chosen, also during a pause', async () => {
@@ -430,6 +485,22 @@ describe('the catch-up', () => {
     await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'b.pdf']));
   });
 
+  it('counts as missed what a drive shows that was asleep at the start, and nothing later', async () => {
+    put('missed.pdf');
+    await settings.set('watchFolders', [record({ seenFiles: [] })]);
+    renameSync(at('in'), at('asleep'));
+    await launch();
+    expect(await catchUp()).toEqual([]);
+    renameSync(at('asleep'), at('in'));
+    await eventually(() => expect(offeredNames()).toEqual(['missed.pdf']));
+    put('new.pdf');
+    await eventually(() => expect(offered.map(({ areMissed }) => areMissed)).toEqual([true, false]));
+    rmSync(at('in', 'missed.pdf'));
+    await eventually(() => expect(seen()).toEqual(['new.pdf']));
+    put('missed.pdf');
+    await eventually(() => expect(offered.map(({ areMissed }) => areMissed)).toEqual([true, false, false]));
+  });
+
   it('offers again what was answered but not yet stored when the application ended', async () => {
     put('a.pdf');
     await settings.set('watchFolders', [record({ seenFiles: [] })]);
@@ -464,7 +535,21 @@ describe('watch requests', () => {
   const ask = async (kind: RequestKind, argument?: unknown): Promise<unknown> => handlers.get(kind)?.(argument, window);
   const stored = (): unknown[] => settings.get('watchFolders');
 
-  beforeEach(() => registerWatchHandlers(registry, watcher, { pagesLost: 0 }));
+  beforeEach(() =>
+    registerWatchHandlers(registry, watcher, { pagesLost: 0 }, { endOutdated: () => Promise.resolve() }),
+  );
+
+  it('end the doubt about restored settings only once a page knows the files in question', async () => {
+    const windows = { pagesLost: 0 };
+    const endOutdated = vi.fn(() => Promise.resolve());
+    registerWatchHandlers(registry, watcher, windows, { endOutdated });
+    await ask('watch:catch-up');
+    windows.pagesLost++;
+    await wait(2 * times.answerMs);
+    expect(endOutdated).not.toHaveBeenCalled();
+    await ask('watch:catch-up');
+    await eventually(() => expect(endOutdated).toHaveBeenCalledOnce());
+  });
 
   it('open no folder that the person has not chosen', async () => {
     expect(await ask('watch:save', record())).toBe('failed');

@@ -1,2 +1,3 @@
 export { FolderWatcherService } from './folder-watcher-service';
+export { isBeingCopied } from './settled-files';
 export { readWatch } from './watch-records';

@@ -31,13 +31,11 @@ export async function findMissedFiles(
     claimed = fresh;
     seen.update([], gone);
     // No watch has waited for the folder's quiet period, so the files must stay unchanged for that time as well.
-    const { settled, growing, vanished } = await sortBySettling(looks, watchPath, fresh, debounceMs + settleMs);
+    const { settled, growing } = await sortBySettling(looks, watchPath, fresh, debounceMs + settleMs);
     // Somebody may have run some by hand meanwhile.
-    const [files, run] = [false, true].map((isSeen) =>
-      settled.filter((file) => Boolean(seen.baseline?.has(file)) === isSeen),
-    ) as [string[], string[]];
-    seen.release([...growing, ...vanished, ...run]);
-    return { files, unfinished: growing.length > 0 };
+    const files = new Set(seen.unseen(settled));
+    seen.release(fresh.filter((file) => !files.has(file)));
+    return { files: [...files], unfinished: growing.length > 0 };
   } catch (error) {
     logger.warn('Watched folder could not be listed', { configId: id, error: redactedMessage(error) });
     seen.release(claimed);

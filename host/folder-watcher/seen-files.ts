@@ -18,8 +18,10 @@ export class SeenFiles {
   #stored: readonly string[] | null;
   /** Files that are being checked or offered to the page, and are not in the baseline yet. */
   readonly #claimed = new Set<string>();
-  /** Files that were found at launch and are offered only by the catch-up. */
-  #leftToCatchup: ReadonlySet<string> = new Set();
+  /** Files that arrived while the application was closed. Null until the folder is listed for the first time since. */
+  #missed: Set<string> | null = new Set();
+  /** As long as the page hasn't asked for missed files, nobody else gets them. */
+  #awaitsCatchup = false;
 
   /** `save` writes the whole settings file, so it is called only for a change. */
   constructor(
@@ -40,9 +42,14 @@ export class SeenFiles {
     return this.#baseline;
   }
 
+  /** Those that aren't in the baseline. */
+  unseen(files: readonly string[]): string[] {
+    const { baseline } = this;
+    return files.filter((file) => !baseline?.has(file));
+  }
+
   /** Makes the files of a folder its first baseline, unless another listing was faster. */
-  async begin(list: () => Promise<readonly string[]>): Promise<void> {
-    const files = await list();
+  begin(files: readonly string[]): void {
     if (!this.wasListed) this.update(files);
   }
 
@@ -53,10 +60,7 @@ export class SeenFiles {
     const files = await list();
     const fresh: string[] = [];
     const gone = new Set(before);
-    if (!this.wasListed) {
-      this.update(files);
-      return { fresh, gone };
-    }
+    this.begin(files);
     for await (const some of inSlices(files)) {
       for (const file of some) gone.delete(file);
       fresh.push(...this.#claimNew(some, atCatchup));
@@ -65,9 +69,9 @@ export class SeenFiles {
   }
 
   #claimNew(files: readonly string[], atCatchup: boolean): string[] {
-    const isNew = (file: string): boolean =>
-      !this.baseline?.has(file) && !this.#claimed.has(file) && (atCatchup || !this.#leftToCatchup.has(file));
-    const fresh = files.filter(isNew);
+    const fresh = this.unseen(files).filter(
+      (file) => !this.#claimed.has(file) && (atCatchup || !this.#awaitsCatchup || !this.wasMissed(file)),
+    );
     for (const file of fresh) this.#claimed.add(file);
     return fresh;
   }
@@ -76,22 +80,32 @@ export class SeenFiles {
     for (const file of files) this.#claimed.delete(file);
   }
 
-  /** Leaves files to the catch-up. Comparing many takes a while, so `isStillToCome` is asked at the end. */
-  async leaveToCatchup(files: readonly string[], isStillToCome: () => boolean): Promise<void> {
-    const left = new Set<string>();
+  /** Called at launch. */
+  expectMissed(): void {
+    this.#missed = null;
+    this.#awaitsCatchup = true;
+  }
+
+  /** Takes what lies in the folder. Only the first listing since the launch counts, which a sleeping drive can delay. */
+  async noteMissed(files: readonly string[]): Promise<void> {
+    if (this.#missed) return;
+    const missed = (this.#missed = new Set());
     for await (const some of inSlices(files)) {
-      for (const file of some) if (!this.baseline?.has(file)) left.add(file);
+      for (const file of this.unseen(some)) missed.add(file);
     }
-    if (isStillToCome()) this.#leftToCatchup = left;
+  }
+
+  wasMissed(file: string): boolean {
+    return this.#missed?.has(file) ?? false;
   }
 
   endCatchup(): void {
-    this.#leftToCatchup = new Set();
+    this.#awaitsCatchup = false;
   }
 
   /** Answers those that were new. */
   take(files: readonly string[]): string[] {
-    const taken = this.wasListed ? files.filter((file) => !this.baseline?.has(file)) : [];
+    const taken = this.wasListed ? this.unseen(files) : [];
     if (taken.length > 0) this.update(taken);
     return taken;
   }
@@ -100,7 +114,11 @@ export class SeenFiles {
     if (this.baseline && added.length === 0 && gone.size === 0) return;
     const baseline = new Set(this.baseline);
     for (const file of gone) baseline.delete(file);
-    for (const file of added) baseline.add(file);
+    for (const file of added) {
+      baseline.add(file);
+      // Scanners begin anew with the same names.
+      this.#missed?.delete(file);
+    }
     this.#baseline = baseline;
     this.save(baseline);
   }

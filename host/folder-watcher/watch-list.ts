@@ -32,12 +32,12 @@ export class WatchList {
     return this.all().find((watch) => watch.id === id);
   }
 
-  /** Keeps the seen files when the watch still has the same folder; `moved` are those of a folder that was renamed. */
-  save(watch: WatchFolderConfig, moved: readonly string[] | null = null): Promise<void> {
+  /** Keeps the seen files when the watch still has the same folder. `known` are those of another folder or a new watch. */
+  save(watch: WatchFolderConfig, known: readonly string[] | null = null): Promise<void> {
     const before = this.find(watch.id);
-    if (!before) return this.#store([...this.#entries(), watch]);
-    const baseline = folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : moved;
-    return this.#change(watch.id, { ...watch, seenFiles: baseline ? [...baseline] : undefined });
+    const baseline = before && folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : known;
+    const entry = { ...watch, seenFiles: baseline ? [...baseline] : undefined };
+    return before ? this.#change(watch.id, entry) : this.#store([...this.#entries(), entry]);
   }
 
   setEnabled(id: string, enabled: boolean): Promise<void> {

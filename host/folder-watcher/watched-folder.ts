@@ -1,5 +1,5 @@
 import { watch } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
 import { errorCode } from '../error-message';
 import { isSameFolder } from '../folder-checks';
@@ -7,8 +7,9 @@ import type { Looks } from '../folder-looks';
 import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
+import { EndlessFiles } from './endless-files';
 import type { SeenFiles } from './seen-files';
-import { sortBySettling } from './settled-files';
+import { NewFiles, sortBySettling } from './settled-files';
 
 interface Subscription {
   on(event: 'error', hear: (error: Error) => void): unknown;
@@ -33,7 +34,7 @@ export interface WatchedFolderTools {
   /** Lets the page use the folders of the watch. */
   openToRuns(watch: WatchFolderConfig): Promise<void>;
   /** Answers whether a page has received the new files. */
-  offer(watch: WatchFolderConfig, files: string[]): Promise<boolean>;
+  offer(watch: WatchFolderConfig, files: string[], areMissed?: boolean): Promise<boolean>;
   /** Lets the watch that has replaced this one look again, since this one has released files that no page received. */
   lookAgain(id: string): void;
 }
@@ -53,12 +54,16 @@ export class WatchedFolder {
   #identity: string | null = null;
   /** When the folder's entries had last changed at that listing; 0 makes the next `tend` look again. */
   #changedMs = 0;
+  readonly #endless: EndlessFiles;
+  readonly #newFiles = new NewFiles();
 
   constructor(
     private readonly watch: WatchFolderConfig,
     private readonly seen: SeenFiles,
     private readonly tools: WatchedFolderTools,
-  ) {}
+  ) {
+    this.#endless = new EndlessFiles(watch.debounceMs);
+  }
 
   get isActive(): boolean {
     return this.#subscription !== null;
@@ -77,11 +82,13 @@ export class WatchedFolder {
     return this.#ended;
   }
 
-  /** Answers whether the folder is watched; while `leavesToCatchup` holds, new files in it aren't offered. */
-  start(leavesToCatchup: () => boolean): Promise<boolean> {
-    this.#opening = this.#open(leavesToCatchup).catch((error: unknown) => {
+  /** Answers whether the folder is watched. */
+  start(): Promise<boolean> {
+    this.#opening = this.#open().catch((error: unknown) => {
+      // Said aloud once, since each `tend` tries again.
+      const level = this.#outOfReach ? 'debug' : 'error';
+      logger[level]('Watched folder is out of reach', this.#data({ error: redactedMessage(error) }));
       this.#outOfReach = true;
-      logger.error('Failed to start watch folder', this.#data({ error: redactedMessage(error) }));
       return false;
     });
     return this.#opening;
@@ -129,15 +136,10 @@ export class WatchedFolder {
     }
     if (this.#subscription) logger.warn('Watched folder is gone or was replaced', this.#data());
     this.#unsubscribe();
-    this.#opening = this.#open(() => false).catch((error: unknown) => {
-      this.#outOfReach = true;
-      logger.debug('Watched folder is still out of reach', this.#data({ error: redactedMessage(error) }));
-      return false;
-    });
-    await this.#opening;
+    await this.start();
   }
 
-  async #open(leavesToCatchup: () => boolean): Promise<boolean> {
+  async #open(): Promise<boolean> {
     const { watchPath, destPath } = this.watch;
     const isSame = await isSameFolder(this.tools.looks, watchPath, destPath);
     if (this.hasEnded()) return false;
@@ -157,8 +159,8 @@ export class WatchedFolder {
       logger.warn('Folder watcher error', this.#data({ error: redactedMessage(error) }));
       this.#unsubscribe();
     });
-    if (!this.seen.wasListed) this.seen.update(files);
-    else if (leavesToCatchup()) await this.seen.leaveToCatchup(files, leavesToCatchup);
+    this.seen.begin(files);
+    await this.seen.noteMissed(files);
     if (this.hasEnded()) return false;
     // Files may have arrived between the listing and the call of `watch`, or while the folder wasn't watched.
     this.nudge();
@@ -172,7 +174,9 @@ export class WatchedFolder {
     // Not every system names what has changed.
     if (name === null) return true;
     if (isHiddenFileName(name) || !isSupportedFileName(name)) return false;
-    return event === 'rename' || !this.seen.baseline?.has(join(this.watch.watchPath, name));
+    if (event !== 'rename' && this.seen.baseline?.has(join(this.watch.watchPath, name))) return false;
+    this.#endless.hear(name);
+    return !this.#endless.has(name);
   }
 
   async #list(): Promise<string[]> {
@@ -197,15 +201,21 @@ export class WatchedFolder {
     try {
       const { fresh, gone } = await this.seen.findNew(() => this.#list(), false);
       claimed = fresh;
-      const { settled: complete, growing } = await sortBySettling(looks, watchPath, fresh, settleMs);
+      this.#endless.forgetOthers();
+      this.#newFiles.forgetOthers(fresh);
+      const ending = fresh.filter((file) => !this.#endless.has(basename(file)));
+      const changedMs = this.#changedMs;
+      const ageOf = (name: string, state: string): number => this.#newFiles.ageOf(name, state, changedMs);
+      const { settled: complete, growing } = await sortBySettling(looks, watchPath, ending, settleMs, ageOf);
       // Somebody may have run them by hand meanwhile.
-      const settled = complete.filter((file) => !this.seen.baseline?.has(file));
+      const settled = this.seen.unseen(complete);
       if (settled.length > 0 && !this.hasEnded()) await openToRuns(this.watch);
-      const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled));
+      const areMissed = settled.some((file) => this.seen.wasMissed(file));
+      const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled, areMissed));
       this.seen.update(taken ? settled : [], gone);
       if (growing.length > 0) this.nudge();
-      // Makes the next `tend` look again, since no page received the new files.
-      else if (!taken && fresh.length > 0) this.#changedMs = 0;
+      // Makes the next `tend` look again, since no page received all of the new files.
+      else if (fresh.length > (taken ? ending.length : 0)) this.#changedMs = 0;
     } catch (error) {
       logger.warn('Watched folder could not be listed', this.#data({ error: redactedMessage(error) }));
       this.#changedMs = 0;

@@ -1,4 +1,5 @@
 import { mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { Worker } from 'node:worker_threads';
 import type { ResourceLimits } from 'node:worker_threads';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AnalyticsEventName, analytics } from '../analytics';
@@ -39,7 +40,10 @@ afterEach(async () => {
 });
 
 function start(options: LocalEngineOptions = {}): LocalPdfEngine {
-  const allows = async (path: unknown): Promise<boolean> => !String(path).includes('forbidden');
+  const allows = async (path: unknown): Promise<boolean> => {
+    if (String(path).includes('silent')) await new Promise(() => undefined);
+    return !String(path).includes('forbidden');
+  };
   return new LocalPdfEngine({ allows, covers: allows }, options, {
     isPackaged: true,
     appPath: worker.folder,
@@ -88,9 +92,9 @@ describe('a request', () => {
     expect(refused).toMatchObject({ reason: failure('LOCAL_OP_FAILED', /^Not today$/) });
     expect(empty).toMatchObject({ reason: failure('LOCAL_OP_FAILED', 'empty document') });
     expect(last).toMatchObject({ status: 'fulfilled' });
-    expect(seen.filter((progress) => progress.current === 2)).toEqual(
-      [requests[0]!, requests[2]!, requests[3]!].map(({ requestId: id }) => ({ requestId: id, current: 2, total: 2 })),
-    );
+    const ends = seen.filter((progress) => progress.current === 2).map(({ requestId: id, total }) => [id, total]);
+    // Their order depends on whose file opened first.
+    expect(ends.sort()).toEqual([requests[0]!, requests[2]!, requests[3]!].map(({ requestId: id }) => [id, 2]).sort());
     expect(spawned()).toBe(1);
     expect(engine.diagnostics()).toEqual({
       available: true,
@@ -114,6 +118,12 @@ describe('a request', () => {
     await expect(engine.run(request('', given as Partial<LocalOpRequest>))).rejects.toEqual(expected);
     expect(spawned()).toBe(0);
     expect(JSON.stringify(vi.mocked(logger.warn).mock.calls)).not.toContain('forbidden');
+  });
+
+  it('waits for no drive but its own', async () => {
+    engine.run(request('', { inputPaths: [file('silent.pdf')] })).catch(() => undefined);
+    await engine.run(request());
+    expect(engine.diagnostics()).toMatchObject({ opsCompleted: 1, queueDepth: 1 });
   });
 
   it('is refused when the queue is full', async () => {
@@ -156,11 +166,11 @@ describe('the worker', () => {
     ['exit', 7, '^Local engine worker exited unexpectedly$'],
     ['hoard', -1, 'out of memory$'],
   ])('that dies of "%s" fails its own request only', async (script, code, message) => {
-    const healthy = engine.run(request());
-    const deadly = engine.run(request(script));
-    const next = engine.run(request());
-    await expect(deadly).rejects.toEqual(failure('LOCAL_OP_FAILED', message));
-    expect(threadOf(await next)).not.toBe(threadOf(await healthy));
+    const before = await engine.run(request());
+    const beside = engine.run(request());
+    await expect(engine.run(request(script))).rejects.toEqual(failure('LOCAL_OP_FAILED', message));
+    await beside;
+    expect(threadOf(await engine.run(request()))).not.toBe(threadOf(before));
     expect(engine.diagnostics()).toMatchObject({
       available: true,
       crashCount: 1,
@@ -201,10 +211,10 @@ describe('the worker', () => {
     ['bytes', { maxBytesPerWorker: 10 }],
   ])('is replaced after enough %s', async (_, options) => {
     engine = start(options);
-    const results = await Promise.all([1, 2, 3].map(() => engine.run(request('6 byte'))));
-    const [first, second, third] = results.map(threadOf);
-    expect(second).toBe(first);
-    expect(third).not.toBe(first);
+    const threads: string[] = [];
+    for (let op = 1; op <= 3; op++) threads.push(threadOf(await engine.run(request('6 byte'))));
+    expect(threads[1]).toBe(threads[0]);
+    expect(threads[2]).not.toBe(threads[0]);
     expect(engine.diagnostics()).toMatchObject({ opsCompleted: 3, crashCount: 0, lastFailure: null });
   });
 
@@ -227,7 +237,10 @@ describe('cancelling', () => {
   it('takes a queued request out and stops an executing one', async () => {
     await engine.status();
     const [executing, queued, last] = [request('hang'), request(), request()];
-    const runs = [executing, queued, last].map((one) => engine.run(one));
+    const sent = vi.spyOn(Worker.prototype, 'postMessage');
+    const runs = [engine.run(executing)];
+    await vi.waitFor(() => expect(sent).toHaveBeenCalled());
+    runs.push(engine.run(queued), engine.run(last));
     const outcomes = Promise.allSettled(runs);
     engine.cancel('unknown');
     engine.cancel(queued.requestId);

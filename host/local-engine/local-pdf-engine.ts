@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
-import { endThread, newEndSigns, oneAfterAnother } from '@orvend/platform-tools';
+import { endThread, newEndSigns } from '@orvend/platform-tools';
 import type { EndSigns } from '@orvend/platform-tools';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { errorMessage } from '../error-message';
@@ -69,9 +69,8 @@ type ProgressListener = (progress: LocalOpProgress) => void;
  */
 export class LocalPdfEngine {
   readonly #options: typeof DEFAULT_OPTIONS;
-  /** Requests whose files are still being checked, in the order in which they came. */
+  /** Requests whose files are still being checked. */
   readonly #arriving = new Set<LocalOpRequest>();
-  readonly #inTurn = oneAfterAnother();
   readonly #queue: QueuedRequest[] = [];
   #executing: ExecutingRequest | null = null;
   /** The worker in use; messages of any other worker are ignored. */
@@ -103,10 +102,9 @@ export class LocalPdfEngine {
   async run(request: LocalOpRequest): Promise<LocalOpResult> {
     this.#check(request);
     this.#arriving.add(request);
-    // The files of all requests are checked at the same time, since runs wait for that; the requests keep their order.
+    // A drive that doesn't answer holds up the requests for its own files alone.
     const opening = holdRequest(request, this.guard, this.#options);
-    opening.catch(() => undefined);
-    const held = await this.#inTurn(() => opening).finally(() => {
+    const held = await opening.finally(() => {
       if (this.#arriving.delete(request)) return;
       opening.then(this.#letGo, () => undefined);
       throw cancellation();

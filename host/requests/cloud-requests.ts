@@ -1,4 +1,4 @@
-import type { ApiCallRequest, FormDataEntry } from '@orvend/bridge-contract';
+import type { ApiCallRequest, ApiJobProgress, FormDataEntry } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import type { ApiProxy } from '../cloud';
 import { pushTo } from '../push';
@@ -41,9 +41,13 @@ export function registerApiHandlers(
   registry.handle('api:call-async', (argument, page) => {
     const request = requestIn(argument);
     const { requestId } = request;
-    return api.callAsync(request, (progress) =>
-      // The id tells the page which job the progress belongs to, since several can run at once.
-      pushTo(page, 'api:job-progress', { ...(requestId !== undefined && { requestId }), progress }),
+    // The id tells the page which job a report belongs to, since several can run at once.
+    const push = (report: ApiJobProgress): void =>
+      pushTo(page, 'api:job-progress', { ...(requestId !== undefined && { requestId }), ...report });
+    return api.callAsync(
+      request,
+      (progress) => push({ progress }),
+      (failure) => push({ failure }),
     );
   });
 

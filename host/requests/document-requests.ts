@@ -2,8 +2,10 @@ import fs from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { LockedPdf, PageSize, PdfProblem } from '@orvend/bridge-contract';
+import { decodeText } from '@orvend/platform-tools';
 import * as z from 'zod';
 import { RequestError } from '../error-message';
+import { isBeingCopied } from '../folder-watcher';
 import { withFile } from '../held-files';
 import type { HeldFile } from '../held-files';
 import { logger } from '../logger';
@@ -40,16 +42,16 @@ export function registerDocumentHandlers(
   { pageSizes, pdfs }: DocumentReaders = { pageSizes: new PageSizeReader(), pdfs: new PdfOpener() },
 ): void {
   /** Null when the path is no regular file, or when its content is longer than a text can be. */
-  const readWhole = async (path: string, encoding: 'utf8' | 'base64', ...alsoIn: string[]): Promise<string | null> => {
+  const readWhole = async (path: string, as: 'text' | 'base64', ...alsoIn: string[]): Promise<string | null> => {
     try {
-      return await withFile(guard, path, (file) => contentOf(file, encoding), { alsoIn });
+      return await withFile(guard, path, (file) => contentOf(file, as), { alsoIn });
     } catch (error) {
       if (error instanceof RequestError && error.code !== 'ENOENT') throw error;
       return null;
     }
   };
 
-  registry.handle('file:read-text', (argument) => readWhole(pathIn(argument), 'utf8', join(dataFolder, 'run-logs')));
+  registry.handle('file:read-text', (argument) => readWhole(pathIn(argument), 'text', join(dataFolder, 'run-logs')));
 
   registry.handle('file:read-bytes', (argument) => readWhole(pathIn(argument), 'base64'));
 
@@ -77,11 +79,19 @@ export function registerDocumentHandlers(
 
   registry.handle('file:pdf-problem', (argument) => {
     const { filePath, password } = read(lockedFile, argument, 'Invalid file');
-    return lookInto(filePath, null, (file) => pdfs.problemOf(file, password));
+    return lookInto(filePath, null, async (file) => {
+      const problem = await pdfs.problemOf(file, password);
+      return problem === 'damaged-file' && (await isBeingCopied(looks, filePath)) ? 'file-in-use' : problem;
+    });
   });
 }
 
-async function contentOf({ fd, size }: HeldFile, encoding: 'utf8' | 'base64'): Promise<string> {
+async function contentOf({ fd, size }: HeldFile, as: 'text' | 'base64'): Promise<string> {
   if (size > MAX_FILE_BYTES) throw new RequestError('unreadable', 'File too large');
-  return (await readFile(fd)).toString(encoding);
+  const content = await readFile(fd);
+  const text = as === 'text' ? await decodeText(content) : content.toString(as);
+  if (text !== undefined) return text;
+  const message =
+    "The file is written in an old encoding, and it can't be told which letters it holds. Save it as UTF-8.";
+  throw new RequestError('unreadable', message);
 }

@@ -1,6 +1,8 @@
 import type { LocalCallEnvelope, LocalOpError, LocalOpProgress, LocalOpRequest } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { errorMessage } from '../error-message';
+import type { Looks } from '../folder-looks';
+import { isBeingCopied } from '../folder-watcher';
 import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
 import type { LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
@@ -23,6 +25,7 @@ export function registerLocalEngineHandlers(
   registry: RequestRegistry,
   engine: Pick<LocalPdfEngine, 'run' | 'cancel' | 'status' | 'setProgressListener'>,
   pushToMainWindow: (kind: 'local:progress', progress: LocalOpProgress) => void,
+  looks: Looks,
 ): void {
   engine.setProgressListener((progress) => pushToMainWindow('local:progress', progress));
 
@@ -37,13 +40,26 @@ export function registerLocalEngineHandlers(
     try {
       return { ok: true, result: await engine.run(request) };
     } catch (error) {
-      return { ok: false, error: toLocalOpError(request.requestId, error) };
+      return { ok: false, error: await excuseUnfinished(looks, request, toLocalOpError(request.requestId, error)) };
     }
   });
 
   registry.handle('local:cancel', (requestId) => {
     if (typeof requestId === 'string' && requestId) engine.cancel(requestId);
   });
+}
+
+/** Half a document looks like a damaged one. */
+async function excuseUnfinished(
+  looks: Looks,
+  { inputPaths }: LocalOpRequest,
+  error: LocalOpError,
+): Promise<LocalOpError> {
+  if (error.reason !== 'damaged-file') return error;
+  const areUnfinished = await Promise.all(inputPaths.map((file) => isBeingCopied(looks, file).catch(() => false)));
+  if (!areUnfinished.includes(true)) return error;
+  const { requestId, code } = error;
+  return { requestId, code, message: 'The file is still being written', fileError: 'EBUSY' };
 }
 
 function toLocalOpError(requestId: string, error: unknown): LocalOpError {

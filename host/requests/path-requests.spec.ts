@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -129,6 +130,19 @@ describe('a refused path', () => {
 });
 
 describe('file contents', () => {
+  it('are read as texts in whatever encoding an old program has written them, unless that can’t be told', async () => {
+    const textOf = (content: Buffer) => {
+      writeFileSync(inside('rows.csv'), content);
+      return ask('file:read-text', inside('rows.csv'));
+    };
+    expect(await textOf(Buffer.from('Password\nM\xfcller\n', 'latin1'))).toBe('Password\nMüller\n');
+    expect(await textOf(Buffer.from('\ufeffPassword\nMüller\n', 'utf16le'))).toBe('Password\nMüller\n');
+    expect(await textOf(Buffer.from('\xc8\xe2\xe0\xed\xee\xe2;\xcc\xee\xf1\xea\xe2\xe0', 'latin1'))).toBe(
+      'Иванов;Москва',
+    );
+    await expect(textOf(Buffer.from('Erdo\xf0an', 'latin1'))).rejects.toThrow('Save it as UTF-8');
+  });
+
   it('are written with their folders and read back', async () => {
     await ask('file:write-text', { filePath: inside('new', 'a.txt'), content: 'grün' });
     expect(await ask('file:read-text', inside('new', 'a.txt'))).toBe('grün');
@@ -169,6 +183,15 @@ describe('file contents', () => {
       [expect.any(String), 'x'],
       [expect.any(String), 'x'],
     ]);
+  });
+
+  it('are no damaged PDF as long as somebody is copying them', async () => {
+    problemOfPdf.mockResolvedValue('damaged-file');
+    writeFileSync(inside('a.pdf'), 'its beginning');
+    const copying = setInterval(() => appendFileSync(inside('a.pdf'), 'more'), 300);
+    expect(await ask('file:pdf-problem', { filePath: inside('a.pdf') })).toBe('file-in-use');
+    clearInterval(copying);
+    expect(await ask('file:pdf-problem', { filePath: inside('a.pdf') })).toBe('damaged-file');
   });
 
   it('of run logs can be read as text alone', async () => {
@@ -425,18 +448,20 @@ describe('the shell', () => {
     const openPath = vi.spyOn(desktop, 'openPath');
     const reveal = vi.spyOn(desktop, 'reveal');
     writeFileSync(inside('a.pdf'), '');
+    symlinkSync(outside('secret.txt'), inside('link.pdf'));
     mkdirSync(inside('Tool.app'));
     const show = (folder: string, fileName?: unknown): Promise<unknown> =>
       ask('shell:show-in-folder', { folder, fileName });
     expect(await show(inside(), 'a.pdf')).toEqual({ ok: true });
+    expect(await show(inside(), 'link.pdf')).toEqual({ ok: true });
     expect(await show(inside('Tool.app'))).toEqual({ ok: true });
-    expect(reveal.mock.calls).toEqual([[inside('a.pdf')], [inside('Tool.app')]]);
+    expect(reveal.mock.calls).toEqual([[inside('a.pdf')], [inside('link.pdf')], [inside('Tool.app')]]);
     expect(openPath).not.toHaveBeenCalled();
 
     expect([await show(inside(), 'gone.pdf'), await show(inside())]).toEqual([{ ok: true }, { ok: true }]);
     expect(openPath.mock.calls).toEqual([[inside()], [inside()]]);
     expect(await show(inside('gone'))).toEqual({ ok: false, reason: 'not-found' });
-    for (const name of ['../x.pdf', 'a/b', 7])
+    for (const name of ['../x.pdf', '..', 'a/b', 7])
       expect(await show(inside(), name)).toMatchObject({ reason: 'not-allowed' });
     vi.spyOn(logger, 'warn').mockReturnValue();
     openPath.mockRejectedValue(new Error('no file manager'));

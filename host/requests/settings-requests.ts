@@ -20,7 +20,15 @@ export function registerSettingsHandlers(
   registry: RequestRegistry,
   settings: Pick<
     SettingsStore,
-    'loadWarning' | 'workflowsForPage' | 'lateWorkflows' | 'chatsForPage' | 'lateChats' | 'get' | 'getAll' | 'setAll'
+    | 'loadWarning'
+    | 'mayBeOutdated'
+    | 'workflowsForPage'
+    | 'lateWorkflows'
+    | 'chatsForPage'
+    | 'lateChats'
+    | 'get'
+    | 'getAll'
+    | 'setAll'
   >,
   api: { invalidateToken(): void },
   guard: Pick<PathGuard, 'allows' | 'knows'>,
@@ -29,6 +37,7 @@ export function registerSettingsHandlers(
   registry.handle('settings:get', (argument) => {
     if (argument === undefined || argument === null || argument === '') return withoutLongLists(settings.getAll());
     if (argument === 'loadWarning') return settings.loadWarning;
+    if (argument === 'mayBeOutdated') return settings.mayBeOutdated;
     if (argument === 'savedWorkflows') return settings.workflowsForPage();
     if (argument === 'lateWorkflows') return settings.lateWorkflows();
     if (argument === 'assistantConversations') return settings.chatsForPage();

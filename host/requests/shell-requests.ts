@@ -53,11 +53,12 @@ export function registerShellHandlers(
 
   registry.handle('shell:show-in-folder', async (argument): Promise<ShowInFolderResult> => {
     const { folder = '', fileName = '' } = place.safeParse(argument).data ?? {};
-    if (!(await guard.allows(folder)) || basename(fileName) !== fileName) return { ok: false, reason: 'not-allowed' };
+    const isName = basename(fileName) === fileName && fileName !== '..';
+    if (!(await guard.allows(folder)) || !isName) return { ok: false, reason: 'not-allowed' };
     if (!(await isFolder(looks, folder))) return { ok: false, reason: 'not-found' };
     const file = join(folder, fileName);
-    if (!(await guard.allows(file))) return { ok: false, reason: 'not-allowed' };
     try {
+      // Only its name is shown, so it may be a link that leads anywhere.
       if (fileName && (await looks.entry(file))) await desktop.reveal(file);
       // A folder named like an application is only shown, since opening it would start it as a program.
       else if (BLOCKED_OPEN_EXTENSIONS.has(openedExtension(folder))) await desktop.reveal(resolve(folder));

@@ -2,6 +2,7 @@ import * as z from 'zod';
 import { readWatch } from '../folder-watcher';
 import type { FolderWatcherService } from '../folder-watcher';
 import type { RequestRegistry } from '../request-registry';
+import type { SettingsStore } from '../settings-store';
 import type { ArgumentOf, SchemaOf } from './argument';
 
 const switched = z.object({
@@ -24,6 +25,7 @@ export function registerWatchHandlers(
   registry: RequestRegistry,
   watcher: FolderWatcherService,
   windows: { readonly pagesLost: number },
+  settings: Pick<SettingsStore, 'endOutdated'>,
 ): void {
   registry.handle('watch:statuses', () => watcher.getStatuses());
 
@@ -48,7 +50,12 @@ export function registerWatchHandlers(
 
   registry.handle('watch:catch-up', () => {
     const lostBefore = windows.pagesLost;
-    return watcher.collectMissedFiles(() => windows.pagesLost === lostBefore);
+    return watcher.collectMissedFiles(() => {
+      const isHeard = windows.pagesLost === lostBefore;
+      // Where it can't be stored, the next start asks again.
+      if (isHeard) settings.endOutdated().catch(() => undefined);
+      return isHeard;
+    });
   });
   registry.handle('watch:take', (argument) => {
     const { data: change } = taken.safeParse(argument);

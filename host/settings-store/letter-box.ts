@@ -33,6 +33,13 @@ const TAG_BYTES = 16;
 
 export const isSealed = (text: string): boolean => text.startsWith(SEALED) || text.startsWith(BOXED);
 
+/** A list of settings as it is to be written to the file. */
+export interface SealedList {
+  readonly list: unknown;
+  /** Whether something is missing there, or stays unencrypted as it was, until the key store opens. */
+  readonly isBehind: boolean;
+}
+
 /**
  * Encrypts texts by the key store, and gives them back when that is open. While it is locked, it takes texts all the
  * same: each is encrypted for a key pair that was made when the key store was open, and whose private half it seals.

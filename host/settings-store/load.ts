@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import * as z from 'zod';
 import { errorCode, errorMessage } from '../error-message';
+import { isCopy } from '../is-copy';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import {
@@ -28,6 +29,8 @@ export interface LoadedSettings {
   writeBack: boolean;
   /** Whether a damaged settings file couldn't be moved away. It must not become the backup, which is still good. */
   damagedInPlace: boolean;
+  /** Whether runs may have ended and files may have been processed of which the settings don't know. */
+  mayBeOutdated: boolean;
 }
 
 type StoredFile =
@@ -41,8 +44,10 @@ export async function loadSettings(
   migrations: readonly SettingsMigration[] = SETTINGS_MIGRATIONS,
 ): Promise<LoadedSettings> {
   const stored = await readStored(file);
-  const normal = { outcome: { kind: 'normal' }, damagedInPlace: false } as const;
-  if (stored.kind === 'readable') return { ...normal, ...applySchemaVersioning(stored.content, migrations) };
+  const normal = { outcome: { kind: 'normal' }, damagedInPlace: false, mayBeOutdated: false } as const;
+  if (stored.kind === 'readable') {
+    return { ...normal, ...applySchemaVersioning(stored.content, migrations), mayBeOutdated: await isCopy(file) };
+  }
   if (stored.kind === 'unreadable') {
     logger.warn('settings.json unreadable — attempting backup recovery', { error: stored.error });
   }
@@ -60,6 +65,7 @@ export async function loadSettings(
       warnings: [sentence, ...restored.warnings],
       writeBack: true,
       damagedInPlace: !setAside,
+      mayBeOutdated: true,
     };
   }
   if (backup.kind === 'unreadable') logger.warn('settings.json.bak also unreadable', { error: backup.error });
@@ -91,7 +97,8 @@ async function readStored(path: string): Promise<StoredFile> {
 function parseStored(text: string): StoredFile {
   let content: unknown;
   try {
-    content = JSON.parse(text);
+    // Some editors put a mark before the text.
+    content = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch {
     // The parser's own message quotes the file, and with it perhaps a password.
     return { kind: 'unreadable', error: 'The file holds no valid JSON' };

@@ -1,19 +1,13 @@
 import * as z from 'zod';
 import { readJson } from '../read-json';
 import { isSealed } from './letter-box';
-import type { LetterBox } from './letter-box';
+import type { LetterBox, SealedList } from './letter-box';
 
 /** What the file shows of a chat: whose it is, so that it can be deleted while nobody can open it. */
 const sealedChat = z.object({ id: z.string(), workflowId: z.string(), sealed: z.string().refine(isSealed) });
 type SealedChat = z.output<typeof sealedChat>;
 
 const chat = z.looseObject({ id: z.string().catch(''), workflowId: z.string().catch('') });
-
-export interface ChatsForFile {
-  readonly list: unknown;
-  /** Whether the file lacks something until the key store opens. */
-  readonly isBehind: boolean;
-}
 
 /**
  * The assistant's chats: encrypted in the file, readable in memory. People type passwords there, and nobody can tell
@@ -31,12 +25,12 @@ export class SealedChats {
 
   constructor(private readonly box: Pick<LetterBox, 'put' | 'take'>) {}
 
-  get someClosed(): boolean {
+  get someSealed(): boolean {
     return this.#closed.length > 0;
   }
 
   get pageLacksSome(): boolean {
-    return this.someClosed || this.#late.length > 0;
+    return this.someSealed || this.#late.length > 0;
   }
 
   get late(): readonly unknown[] {
@@ -44,7 +38,7 @@ export class SealedChats {
   }
 
   /** Whether readable chats of an earlier version are still in the file. */
-  get someClearInFile(): boolean {
+  get someClear(): boolean {
     return [...this.#inFile.values()].some((one) => !isClosed(one));
   }
 
@@ -52,7 +46,7 @@ export class SealedChats {
   load(stored: unknown): unknown {
     this.#inFile = byId(listOf(stored));
     this.#closed = listOf(stored).filter(isClosed);
-    return this.someClosed ? listOf(stored).filter((one) => !isClosed(one)) : stored;
+    return this.someSealed ? listOf(stored).filter((one) => !isClosed(one)) : stored;
   }
 
   /** Adds all chats that the key store can decrypt now. */
@@ -91,12 +85,12 @@ export class SealedChats {
     return gone.length > 0 ? listOf(list).filter((one) => !gone.includes(one)) : list;
   }
 
-  forFile(list: unknown): ChatsForFile {
+  seal(list: unknown): SealedList {
     let isBehind = false;
     const open = listOf(list).flatMap((one) => {
       const { data } = chat.safeParse(one);
       if (!data || typeof one !== 'object' || one === null) return [];
-      const sealed = this.#seal(one, data);
+      const sealed = this.#sealedFormOf(one, data);
       if (sealed) return sealed;
       isBehind = true;
       return this.#inFile.get(data.id) ?? [];
@@ -106,7 +100,7 @@ export class SealedChats {
     return { list: all, isBehind };
   }
 
-  #seal(clear: object, { id, workflowId }: z.output<typeof chat>): SealedChat | null {
+  #sealedFormOf(clear: object, { id, workflowId }: z.output<typeof chat>): SealedChat | null {
     const known = this.#sealed.get(clear);
     if (known) return known;
     const sealed = this.box.put(JSON.stringify(clear));

@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { endWhileSaving } from '../../e2e/stress/settings-kill';
 import { DEPLOYMENT } from '../deployment';
@@ -116,6 +117,22 @@ describe('loading', () => {
     });
   });
 
+  it('tells settings that may be outdated from those that were written here', async () => {
+    const first = await start();
+    await first.set('sourceFolder', '/in');
+    await first.set('sourceFolder', '/other');
+    expect([first.mayBeOutdated, (await start()).mayBeOutdated]).toEqual([false, false]);
+    // As whoever copies or restores a file does it.
+    utimesSync(at(FILE), 0, 0);
+    await (await start()).set('theme', 'dark');
+    const later = await start();
+    expect(later.mayBeOutdated).toBe(true);
+    await later.endOutdated();
+    expect((await start()).mayBeOutdated).toBe(false);
+    write(FILE, 'edited, and no JSON any more');
+    expect((await start()).mayBeOutdated).toBe(true);
+  });
+
   it.each([null, '{'])('resets to the defaults when the backup is %j as well', async (backup) => {
     write(FILE, '{"half');
     if (backup) write(BACKUP, backup);
@@ -162,6 +179,13 @@ describe('loading', () => {
     expect(await loading).toMatchObject({ settings: good, warnings: [], writeBack: false });
   });
 
+  it('takes over what somebody has changed in an editor that puts a mark before the text', async () => {
+    write(FILE, `\uFEFF${JSON.stringify({ ...good, sourceFolder: '/edited' })}`);
+    write(BACKUP, good);
+    const store = await start();
+    expect([store.get('sourceFolder'), store.loadWarning]).toEqual(['/edited', null]);
+  });
+
   it('loads a file as it is when a migration fails', async () => {
     write(FILE, { schemaVersion: 1, sourceFolder: '/in' });
     const broken = {
@@ -196,6 +220,45 @@ describe('saving', () => {
     expect(readFileSync(at(FILE), 'utf8')).toMatch(/^\{\n {2}"schemaVersion": 12,\n[^]*\n\}$/);
     expect(read(BACKUP)['sourceFolder']).toBe('/first');
     expect((await start()).get('sourceFolder')).toBe('/second');
+  });
+
+  it('keeps a file that somebody has put there meanwhile, and tells of it', async () => {
+    write(FILE, good);
+    const tell = vi.fn();
+    const store = new SettingsStore(at(), new FakeKeyStore(), tell);
+    await store.init();
+    // Some network drives do this by themselves, a while after each write.
+    utimesSync(at(FILE), 1, 1);
+    await store.set('theme', 'dark');
+    utimesSync(at(FILE), 1, 1);
+    void store.set('theme', 'light');
+    store.flushSync();
+    await store.set('theme', 'dark');
+    expect([tell.mock.calls, settingsFiles()]).toEqual([[], [FILE, BACKUP]]);
+
+    write(FILE, { ...good, sourceFolder: '/restored' });
+    await store.set('theme', 'light');
+    await store.set('theme', 'dark');
+    expect(tell).toHaveBeenCalledOnce();
+    expect([read(FILE)['sourceFolder'], read('settings.other.json')['sourceFolder']]).toEqual(['/in', '/restored']);
+    write(FILE, { ...good, sourceFolder: '/edited' });
+    const saving = store.set('theme', 'light');
+    store.flushSync();
+    expect(read('settings.other.json')['sourceFolder']).toBe('/edited');
+    await saving;
+  });
+
+  it('keeps such a file also when it comes while a save is under way', async () => {
+    const store = await start();
+    await store.set('theme', 'dark');
+    for (let round = 0; round < 20; round++) {
+      const saving = store.set('destFolder', `/${round}`);
+      await wait(Math.random() * 4);
+      write(FILE, { ...good, sourceFolder: `/restored ${round}` });
+      await saving;
+      await store.set('theme', 'light');
+      expect(read('settings.other.json')['sourceFolder']).toBe(`/restored ${round}`);
+    }
   });
 
   it('joins saves that come faster than the disk, and the last one counts', async () => {

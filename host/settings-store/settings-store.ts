@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { SettingsKey } from '@orvend/bridge-contract';
@@ -15,15 +15,18 @@ import { LetterBox } from './letter-box';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
+import { OtherFile } from './other-file';
 import { SealedChats } from './sealed-chats';
 import { SETTINGS, overDefaults, traitsOf, withinLimit } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
 import { WorkflowPasswords } from './workflow-passwords';
-import type { SealedList } from './workflow-passwords';
 import { workflowIdsIn } from './workflow-steps';
 
 /** The longest that the page waits for the chats while nobody unlocks the key store. */
 const CHATS_PATIENCE_MS = 3_000;
+
+/** The key in the file. */
+const OUTDATED = 'mayBeOutdated';
 
 type ChangeListener = (keys: string[]) => void;
 
@@ -31,6 +34,7 @@ type ChangeListener = (keys: string[]) => void;
 export class SettingsStore {
   readonly #file: string;
   readonly #fileText = new FileText();
+  readonly #otherFile: OtherFile;
   readonly #passwords: WorkflowPasswords;
   readonly #chats: SealedChats;
   readonly #listeners = new Set<ChangeListener>();
@@ -38,7 +42,8 @@ export class SettingsStore {
   #outcome: SettingsLoadOutcome = { kind: 'normal' };
   #warnings: string[] = [];
   #initialised: Promise<void> | null = null;
-  #opened: Promise<void> = Promise.resolve();
+  /** Begins once something in the file is sealed or should be, and ends when the key store has opened. */
+  #opening: Promise<void> | null = null;
 
   readonly #inTurn = oneAfterAnother();
   /** The next write, until it begins; it includes everything that is saved before then. */
@@ -47,18 +52,18 @@ export class SettingsStore {
   #revision = 0;
   #savedRevision = 0;
   #damagedInPlace = false;
-  /** Passwords that the last write couldn't encrypt. */
-  #unsealed: Pick<SealedList, 'clear' | 'leftOut'> = { clear: new Set(), leftOut: 0 };
   /** Whether the file holds a password or a chat that anybody can read, as earlier versions wrote them. */
   #someClear = false;
-  #sealsLater = false;
-  #hasOpened = false;
+  /** Whether the last text for the file lacks something that couldn't be sealed, or has it unsealed. */
+  #isBehind = false;
 
   constructor(
     private readonly dataFolder: string,
     private readonly cipher: SecretCipher,
+    onOtherFile: () => void = () => undefined,
   ) {
     this.#file = join(dataFolder, 'settings.json');
+    this.#otherFile = new OtherFile(this.#file, onOtherFile);
     const box = new LetterBox(dataFolder, cipher);
     this.#passwords = new WorkflowPasswords(box);
     this.#chats = new SealedChats(box);
@@ -73,14 +78,26 @@ export class SettingsStore {
     return this.#warnings.join(' ') || null;
   }
 
+  /**
+   * Whether the settings come from a backup or another computer, and files may have run since. Stored until the page has
+   * asked about these files, which it does once somebody is signed in: that may be another day.
+   */
+  get mayBeOutdated(): boolean {
+    return this.#held[OUTDATED] === true;
+  }
+
+  async endOutdated(): Promise<void> {
+    if (this.mayBeOutdated) await this.set(OUTDATED, undefined);
+  }
+
   /** Loads the file; never fails. Asks the person for the key store only if the file needs it, without waiting. */
   init(): Promise<void> {
     return (this.#initialised ??= this.#load());
   }
 
   /** Settles when the workflows' passwords and the chats are there, which may take until somebody opens the key store. */
-  opened(): Promise<void> {
-    return this.#opened;
+  async opened(): Promise<void> {
+    await this.#opening;
   }
 
   get<Key extends SettingsKey>(key: Key): SettingValues[Key] {
@@ -101,13 +118,13 @@ export class SettingsStore {
   /** Waits for the passwords that `workflowsForPage` lacked, and answers the list with them; null if it lacked none. */
   async lateWorkflows(): Promise<unknown> {
     if (!this.#passwords.pageLacksSome) return null;
-    await this.#opened;
+    await this.#opening;
     return this.#held['savedWorkflows'];
   }
 
   /** The chats for the page, which writes the list back as a whole. `lateChats` answers those that are missing. */
   async chatsForPage(): Promise<unknown> {
-    await Promise.race([this.#opened, wait(CHATS_PATIENCE_MS, undefined, { ref: false })]);
+    if (this.#chats.someSealed) await Promise.race([this.#opening, wait(CHATS_PATIENCE_MS, undefined, { ref: false })]);
     this.#chats.show();
     return this.#held['assistantConversations'];
   }
@@ -115,7 +132,7 @@ export class SettingsStore {
   /** Waits for the chats that `chatsForPage` lacked; null if it lacked none. */
   async lateChats(): Promise<unknown> {
     if (!this.#chats.pageLacksSome) return null;
-    await this.#opened;
+    await this.#opening;
     return this.#chats.late;
   }
 
@@ -145,9 +162,7 @@ export class SettingsStore {
     if (this.#savedRevision === this.#revision) return;
     try {
       mkdirSync(this.dataFolder, { recursive: true });
-      const { text, options, landed } = this.#prepareWrite();
-      overtakeWritesSync(this.#file, text, options);
-      landed();
+      overtakeWritesSync(this.#file, ...this.#prepareWrite());
     } catch (error) {
       logger.error('Failed to save settings at quit', { error: redactedMessage(error) });
     }
@@ -156,15 +171,18 @@ export class SettingsStore {
   async #load(): Promise<void> {
     // Opened early, so that a password is sealed when it is saved first; there may be none, so nobody is asked yet.
     void this.cipher.open('never');
-    const { settings, warnings, outcome, writeBack, damagedInPlace } = await loadSettings(this.#file);
-    this.#unsealed = { clear: this.#passwords.load(settings['savedWorkflows']), leftOut: 0 };
+    const loaded = await loadSettings(this.#file);
+    this.#otherFile.knowOurs([await readFile(this.#file).catch(() => Buffer.alloc(0))]);
+    const { settings, warnings, outcome, writeBack, damagedInPlace } = loaded;
+    this.#passwords.load(settings['savedWorkflows']);
     const assistantConversations = this.#chats.load(settings['assistantConversations']);
     this.#held = { ...settings, savedWorkflows: this.#passwords.readable, assistantConversations };
-    this.#someClear = this.#unsealed.clear.size > 0 || this.#chats.someClearInFile;
+    if (loaded.mayBeOutdated) this.#held = { ...this.#held, [OUTDATED]: true };
+    this.#someClear = this.#passwords.someClear || this.#chats.someClear;
     this.#warnings = warnings;
     this.#outcome = outcome;
     this.#damagedInPlace = damagedInPlace;
-    if (this.#passwords.someSealed || this.#chats.someClosed) this.#opened = this.#openSealed();
+    if (this.#passwords.someSealed || this.#chats.someSealed) this.#opening = this.#open();
     if (!writeBack) return;
     try {
       await this.#save();
@@ -202,67 +220,63 @@ export class SettingsStore {
     this.#revision++;
     this.#nextWrite ??= this.#inTurn(async () => {
       try {
-        const chats = this.#chats.forFile(this.#held['assistantConversations']);
-        await this.#fileText.prepare({ ...this.#held, assistantConversations: chats.list });
+        await this.#fileText.prepare(this.#seal().settings);
         await mkdir(this.dataFolder, { recursive: true });
       } finally {
         this.#nextWrite = null;
       }
-      const { text, options, landed } = this.#prepareWrite();
-      await writeFileAtomicAsync(this.#file, text, options);
-      landed();
+      await writeFileAtomicAsync(this.#file, ...this.#prepareWrite());
     });
     return this.#nextWrite;
   }
 
-  #prepareWrite(): { text: readonly Uint8Array[]; options: AtomicWriteOptions; landed: () => void } {
-    const revision = this.#revision;
-    const sealed = this.#passwords.seal(this.#unsealed.clear);
-    const chats = this.#chats.forFile(this.#held['assistantConversations']);
-    const wasClear = this.#someClear;
-    const isClear = sealed.clear.size > 0 || this.#chats.someClearInFile;
+  /** The settings as the file gets them. */
+  #seal(): { settings: StoredSettings; isBehind: boolean } {
+    const workflows = this.#passwords.seal();
+    const chats = this.#chats.seal(this.#held['assistantConversations']);
     return {
-      text: this.#fileText.of({ ...this.#held, savedWorkflows: sealed.list, assistantConversations: chats.list }),
-      // The backup must not keep what was readable once the file has it encrypted, so it gets the new content too.
-      options: { backup: wasClear && !isClear ? 'new' : !this.#damagedInPlace },
-      landed: () => {
-        this.#savedRevision = Math.max(this.#savedRevision, revision);
-        this.#damagedInPlace = false;
-        if (sealed.leftOut > 0 && this.#unsealed.leftOut === 0) {
-          logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
-        }
-        this.#unsealed = sealed;
-        this.#someClear = isClear;
-        // What an open key store refuses to seal waits for the next save.
-        if (!this.#hasOpened && (sealed.leftOut > 0 || isClear || chats.isBehind)) void this.#sealLater();
-      },
+      settings: { ...this.#held, savedWorkflows: workflows.list, assistantConversations: chats.list },
+      isBehind: workflows.isBehind || chats.isBehind,
     };
   }
 
-  /** Saves again when the key store opens, to encrypt what the file lacks or contains unencrypted. */
-  async #sealLater(): Promise<void> {
-    if (this.#sealsLater) return;
-    this.#sealsLater = true;
-    await keyStoreOpens(this.cipher);
-    this.#sealsLater = false;
-    this.#open();
-    await this.#save().catch((error: unknown) => {
-      logger.warn('Passwords and chats could not be sealed', { error: redactedMessage(error) });
-    });
+  #prepareWrite(): [text: readonly Uint8Array[], options: AtomicWriteOptions] {
+    const revision = this.#revision;
+    const { settings, isBehind } = this.#seal();
+    const isClear = this.#passwords.someClear || this.#chats.someClear;
+    const text = this.#fileText.of(settings);
+    // Not only once it has landed: the key store may open before that.
+    this.#isBehind = isBehind;
+    const options: AtomicWriteOptions = {
+      // The backup must not keep what was readable once the file has it encrypted, so it gets the new content too.
+      backup: this.#someClear && !isClear ? 'new' : !this.#damagedInPlace,
+      beforeLanding: () => this.#otherFile.keep(),
+      afterLanding: () => {
+        this.#otherFile.knowOurs(text);
+        this.#savedRevision = revision;
+        this.#damagedInPlace = false;
+        this.#someClear = isClear;
+        // What an open key store refuses to seal waits for the next save.
+        if (!isBehind || this.#opening) return;
+        logger.warn('Key store unavailable — new passwords and chats stay in memory until it answers');
+        this.#opening = this.#open();
+      },
+    };
+    return [text, options];
   }
 
-  async #openSealed(): Promise<void> {
+  /** Waits for the key store, opens what is sealed, and saves what the file lacks or contains unencrypted. */
+  async #open(): Promise<void> {
     await keyStoreOpens(this.cipher);
-    this.#open();
-    if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
-    if (this.#chats.someClosed) logger.warn('Some chats could not be opened; they stay in the file');
-  }
-
-  #open(): void {
-    this.#hasOpened = true;
     this.#passwords.open();
     const assistantConversations = this.#chats.open(this.#held['assistantConversations']);
     this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
+    if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
+    if (this.#chats.someSealed) logger.warn('Some chats could not be opened; they stay in the file');
+    if (!this.#isBehind) return;
+    this.#save().catch((error: unknown) => {
+      logger.warn('Passwords and chats could not be sealed', { error: redactedMessage(error) });
+    });
   }
 }
 

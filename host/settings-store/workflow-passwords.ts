@@ -1,17 +1,8 @@
 import { hidePassword } from '../redact';
 import { isSealed } from './letter-box';
-import type { LetterBox } from './letter-box';
+import type { LetterBox, SealedList } from './letter-box';
 import { findOrigins, mapSteps } from './workflow-steps';
 import type { StoredStep } from './workflow-steps';
-
-export interface SealedList {
-  /** The workflows as they are to be written to the file. */
-  readonly list: unknown;
-  /** Passwords that were unencrypted in the file and stay so until the key store opens. */
-  readonly clear: ReadonlySet<string>;
-  /** The number of passwords that aren't written to the file until the key store opens. */
-  readonly leftOut: number;
-}
 
 /**
  * The saved workflows, whose steps can contain passwords: encrypted in the file, readable in memory. A password that
@@ -22,6 +13,8 @@ export class WorkflowPasswords {
   #list: unknown = [];
   #readable: unknown = [];
   #sealed: SealedList | null = null;
+  /** Passwords that were unencrypted in the file and stay so until the key store opens. */
+  #clearInFile: ReadonlySet<string> = new Set();
   #pageHasList = false;
   /** Workflows whose passwords were opened after the page had got the list without them. */
   readonly #late = new Set<unknown>();
@@ -41,15 +34,20 @@ export class WorkflowPasswords {
     return this.someSealed || this.#late.size > 0;
   }
 
-  /** Takes the list from the file; answers the passwords that were unencrypted there. */
-  load(stored: unknown): ReadonlySet<string> {
+  /** Whether passwords that an earlier version wrote are still readable in the file. */
+  get someClear(): boolean {
+    return this.#clearInFile.size > 0;
+  }
+
+  /** Takes the list from the file. */
+  load(stored: unknown): void {
     this.#set(stored);
     const clear = new Set<string>();
     mapPasswords(this.#readable, (password) => {
       clear.add(password);
       return password;
     });
-    return clear;
+    this.#clearInFile = clear;
   }
 
   /** Decrypts all passwords that the key store can decrypt now. */
@@ -97,24 +95,23 @@ export class WorkflowPasswords {
   }
 
   /** The list for the file, made anew only after a change or after `open`. */
-  seal(clearInFile: ReadonlySet<string>): SealedList {
-    return (this.#sealed ??= this.#seal(clearInFile));
+  seal(): SealedList {
+    return (this.#sealed ??= this.#seal());
   }
 
-  #seal(clearInFile: ReadonlySet<string>): SealedList {
+  #seal(): SealedList {
     const clear = new Set<string>();
-    let leftOut = 0;
+    let isBehind = false;
     const list = mapPasswords(this.#list, (value) => {
       const sealed = isSealed(value) ? value : this.#encrypt(value);
       if (sealed !== null) return sealed;
-      if (!clearInFile.has(value)) {
-        leftOut++;
-        return null;
-      }
+      isBehind = true;
+      if (!this.#clearInFile.has(value)) return null;
       clear.add(value);
       return value;
     });
-    return { list, clear, leftOut };
+    this.#clearInFile = clear;
+    return { list, isBehind };
   }
 
   #set(list: unknown): void {

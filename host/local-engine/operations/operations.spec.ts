@@ -119,6 +119,21 @@ describe('the eight operations', () => {
     expect(facts(saved).fields.length).toBeGreaterThan(0);
   });
 
+  it('merge many forms, each with its own values on its own pages', async () => {
+    const form = readFileSync(fixture('form.pdf'), 'latin1');
+    const cities = Array.from({ length: 60 }, (_, index) => `City ${index + 10}`);
+    for (const city of cities) writeFileSync(file(`${city}.pdf`), form.replaceAll('London 1', city), 'latin1');
+    const paths = cities.map((city) => file(`${city}.pdf`));
+    const { fields, outlines } = facts(await resultOf(run('merge', paths, {})));
+    const shown = fields.filter(({ fullname }) => fullname.startsWith('city1'));
+    const found = shown
+      .map(({ value, pageposfrom1 }) => [pageposfrom1, value])
+      .sort(([a], [b]) => Number(a) - Number(b));
+    expect(found).toEqual(cities.map((city, index) => [index * 2 + 1, `u:${city}`]));
+    const pages = outlines.map(({ destpageposfrom1 }) => destpageposfrom1);
+    expect([pages.length, pages]).toEqual([cities.length * 2, pages.toSorted((a, b) => Number(a) - Number(b))]);
+  });
+
   it('merge a single document, as a folder may hold no other', async () => {
     const saved = await resultOf(run('merge', [numbered('a.pdf', 2)], {}));
     expect(readdirSync(file('out'))).toEqual(['merged.pdf']);

@@ -14,7 +14,7 @@ export interface ApiCallRequest {
   readonly expectBinary?: boolean;
   /** The time limit for each HTTP request. */
   readonly timeoutMs?: number;
-  /** Identifies a job that continues on the server, to report its progress and to cancel it. */
+  /** To cancel the request, and to report the progress of a job that continues on the server. */
   readonly requestId?: string;
   /** Streams a successful answer into this new file; the answer's body is then empty. */
   readonly downloadToFilePath?: string;
@@ -47,5 +47,7 @@ export interface ApiCallResponse {
 
 export interface ApiJobProgress {
   readonly requestId?: string;
-  readonly progress: number;
+  readonly progress?: number;
+  /** Why nobody can tell for now how the job goes. It is asked for again, maybe for minutes. */
+  readonly failure?: RequestFailureCode;
 }

@@ -25,7 +25,9 @@ export type RequestFailureCode =
   | 'linked-elsewhere'
   | 'file-too-large'
   | 'result-too-large'
-  /** The network has said so; nothing else counts as a lost connection. */
+  /** The network has said so, or answered in place of the service; nothing else counts as a lost connection. */
   | 'no-connection'
+  /** The connection failed before the service had the whole request: sent again, nothing is done or paid for twice. */
+  | 'not-sent'
   | 'no-answer-in-time'
   | 'signed-out';

@@ -58,6 +58,7 @@ export type PdfProblem =
   | 'password-protected'
   | 'wrong-password'
   | 'damaged-file'
+  | 'file-in-use'
   | 'form-without-pages'
   | 'password-needed'
   | 'owner-password-needed';

@@ -49,9 +49,12 @@ export interface BridgeRequests {
    * Returns the value of a key, or without a key all settings. The file may have been edited by hand, so callers have
    * to check what they get. "lateWorkflows" waits until the key store is unlocked, and then returns `savedWorkflows`
    * with the passwords that were missing before; null if none were missing. "lateConversations" does the same for the
-   * chats, and returns only those that were missing.
+   * chats, and returns only those that were missing. "mayBeOutdated" says whether the file was restored from a backup or
+   * copied from another computer, so that files may have run since.
    */
-  'settings:get': (key?: SettingsKey | 'loadWarning' | 'lateWorkflows' | 'lateConversations') => unknown;
+  'settings:get': (
+    key?: SettingsKey | 'loadWarning' | 'mayBeOutdated' | 'lateWorkflows' | 'lateConversations',
+  ) => unknown;
   'settings:set': (changes: SettingsChanges) => void;
 
   'api:call': (request: ApiCallRequest) => ApiCallResponse;

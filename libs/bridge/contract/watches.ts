@@ -34,6 +34,8 @@ export interface WatchTriggeredEvent {
   readonly destPath: string;
   /** Full paths. */
   readonly files: readonly string[];
+  /** Some have arrived while the application was closed, and their drive answers only now. */
+  readonly areMissed?: boolean;
 }
 
 /** Files that arrived while the application was closed. */
