@@ -120,6 +120,10 @@ describe('on a display', () => {
   it('opens no browser window, whatever key is pressed', async () => {
     const keys = ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+u', 'ctrl+o', 'ctrl+h', 'ctrl+j', 'F1', 'F12', 'F5'];
     run('xdotool', 'key', '--delay', '50', ...keys);
+    // The keys of N, T and R on a Russian keyboard, with which Chromium does the same.
+    run('setxkbmap', 'ru');
+    run('xdotool', 'key', '--delay', '50', 'ctrl+Cyrillic_te', 'ctrl+Cyrillic_ie', 'ctrl+Cyrillic_ka');
+    run('setxkbmap', 'us');
     await new Promise((resolve) => setTimeout(resolve, 500));
     expect(windows()).toHaveLength(1);
     expect(rules.loaded).not.toHaveBeenCalled();

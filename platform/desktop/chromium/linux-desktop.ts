@@ -17,6 +17,7 @@ import { isOnX, windowFlags } from './browser/browser-flags';
 import { BrowserSupply, waylandName } from './browser/browser-supply';
 import type { DesktopOptions } from './index';
 import { findChromium, run } from './system/commands';
+import { checkRights, folderProblem } from './system/folder-problem';
 import { openKeyRing } from './system/key-ring';
 import type { KeyPlace } from './system/key-store';
 import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
@@ -51,6 +52,7 @@ export class LinuxDesktop implements Desktop {
   readonly #pickers = new Pickers();
   readonly #opener = new SystemOpener(this.#bus, () => join(this.dataDir(), 'web-browser'));
   readonly #browsers = new BrowserSupply(
+    () => this.#busReached(),
     () => join(this.dataDir(), 'browser'),
     () => this.#id,
     () => windowFlags(this.#id, this.#testOptions()),
@@ -65,6 +67,8 @@ export class LinuxDesktop implements Desktop {
   #quitting = false;
   #starting = false;
   #hasTray = false;
+  #prefersDark = false;
+  #reached: Promise<void> | null = null;
   #markShown: () => void = () => undefined;
   readonly #shown = new Promise<void>((resolve) => {
     this.#markShown = resolve;
@@ -85,7 +89,7 @@ export class LinuxDesktop implements Desktop {
   }
 
   get prefersDark(): boolean {
-    return this.#bus.prefersDark;
+    return this.#prefersDark;
   }
 
   get hasTray(): boolean {
@@ -112,9 +116,10 @@ export class LinuxDesktop implements Desktop {
       this.#passLaunches();
     });
     try {
+      await checkRights(this.dataDir());
       if (!(await this.#instance.claim(process.argv.slice(1)))) return false;
     } catch (error) {
-      this.#showProblem('could not start', error instanceof Error ? error.message : String(error));
+      this.#showProblem('could not start', folderProblem(error, this.dataDir()));
       return false;
     }
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
@@ -256,15 +261,22 @@ export class LinuxDesktop implements Desktop {
     for (const listener of this.#listeners[event]) listener();
   }
 
-  /** Connects to the desktop's services first, since the host asks for a tray right after `ready`. */
+  /** Connects to the desktop's services first, which say whether the window shall be dark. */
   async #becomeReady(): Promise<void> {
-    await this.#bus.connect().catch(this.#trouble('The desktop services are out of reach'));
+    this.#bus.connect().catch(this.#trouble('The desktop services are out of reach'));
+    // Whatever else needs a slow bus waits for it by itself.
+    await this.#busReached();
+    this.#prefersDark = await this.#bus.prefersDark();
     watchSleep(() => this.#emit('resume'));
     followTray(this.#bus, (isShown) => {
       this.#hasTray = isShown;
       this.#emit('trayChanged');
     });
     this.#emit('ready');
+  }
+
+  #busReached(): Promise<void> {
+    return (this.#reached ??= this.#bus.connectSoon());
   }
 
   #testOptions(): FlagOptions {

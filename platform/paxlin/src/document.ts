@@ -1,3 +1,4 @@
+import { keepMarkWith } from './archive-mark';
 import { flattenAnnotations } from './flatten/flatten';
 import { importPages } from './merge/merge';
 import { openPdf } from './objects/open';
@@ -71,6 +72,7 @@ export class Document implements SdkDocument {
       document.#protection.requireOpen('merging');
       document.#requirePages();
     }
+    keepMarkWith(this.#file, source.#file);
     const file = source.#hasLosses ? source.#part(source.#pages) : source.#file;
     const pages = importPages(this.#file, file, source.#hasLosses ? readPages(file).pages : source.#pages, options);
     this.#labels = joinLabels(this.#labels, this.#pages.length, source.#labels, pages.length);

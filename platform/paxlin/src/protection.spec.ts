@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { faults, fixture, oldProtection, pictures, text } from '../fixtures/judges';
+import { faults, fixture, oldProtection, ownerlessProtection, pictures, text } from '../fixtures/judges';
 import { Document } from './document';
 import { PermissionVector } from './permission-vector';
 import { AuthenticationResult, PasswordType, Permission } from './surface';
@@ -82,6 +82,8 @@ describe('removing a protection', () => {
     ['AES-256 of another program', () => fixture('enc256.pdf'), 'owner'],
     ['RC4', () => fixture('encrc4.pdf'), 'owner'],
     ['an old protection and a password of rarer signs', () => oldProtection('20 € – größer'), '20 € – größer'],
+    ['a user password, where the owner has none', () => ownerlessProtection('user'), 'user'],
+    ['no password at all, whatever is typed', () => ownerlessProtection(''), 'anything'],
   ])('opens a document with %s', (_, make, password) => {
     const saved = unprotect(make(), password);
     expect(faults(saved)).toBe('');

@@ -1,3 +1,4 @@
+import { keepMarkUnder } from './archive-mark';
 import { readPicture } from './images/read-picture';
 import type { Picture } from './images/picture';
 import type { PdfFile } from './objects/pdf-file';
@@ -73,6 +74,7 @@ export function addWatermark(
   const image = content.addTo(file, Math.max(...layouts.map(({ width }) => width), 1));
   const opacity = Math.min(1, Math.max(0, appearance.opacity));
   const state = opacity < 1 ? file.add(dictOf({ ca: opacity, CA: opacity })) : undefined;
+  keepMarkUnder(file, image, state !== undefined);
   const drawer = new PageContent(file);
   for (const { page, matrix } of layouts) {
     const see = state ? `/${drawer.name(page, 'ExtGState', state)} gs ` : '';

@@ -6,6 +6,8 @@ export class BrowserSupply {
   #ahead: { readonly browser: Promise<BrowserProcess>; readonly giveUp: AbortController } | null = null;
 
   constructor(
+    /** Settles when a browser can be started. */
+    private readonly ready: () => Promise<void>,
     /** Folder that no other browser uses. */
     private readonly profile: () => string,
     private readonly name: () => string,
@@ -41,7 +43,8 @@ export class BrowserSupply {
     );
   }
 
-  #start({ title, width, height }: WindowShape, cancelled: AbortSignal): Promise<BrowserProcess> {
+  async #start({ title, width, height }: WindowShape, cancelled: AbortSignal): Promise<BrowserProcess> {
+    await this.ready();
     const flags = [...this.flags(), `--window-size=${width},${height}`, `--app=${emptyPage(this.name(), title)}`];
     return BrowserProcess.start({ profile: this.profile(), flags, cancelled });
   }

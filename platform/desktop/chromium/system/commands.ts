@@ -26,6 +26,8 @@ export function run(
   });
 }
 
+export const quotedForShell = (argument: string): string => `'${argument.replaceAll("'", String.raw`'\''`)}'`;
+
 /** Starts a program that runs independently. The start has succeeded if the program still runs after a moment. */
 export async function launch(command: string, args: string[]): Promise<ChildProcess> {
   const child = spawn(command, args, { detached: true, stdio: 'ignore' });

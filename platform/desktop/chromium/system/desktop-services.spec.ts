@@ -1,4 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import type { Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import * as dbus from 'dbus-next';
@@ -9,6 +11,7 @@ import { SessionBus } from './session-bus';
 import { createTray, followTray } from './tray';
 
 const NOTIFICATIONS = 'org.freedesktop.Notifications';
+const BUS = { destination: 'org.freedesktop.DBus', path: '/', interface: 'org.freedesktop.DBus' };
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 
 /** Replaces the desktop's panel and notification service, with the members that the application calls. */
@@ -87,6 +90,26 @@ describe('on a desktop', () => {
     );
     return (reply?.body ?? []) as unknown[];
   };
+
+  it('goes on without a bus that is slow, as right after the login, and asks it later', async () => {
+    const real = String(process.env['DBUS_SESSION_BUS_ADDRESS']).replace('unix:path=', '');
+    const clients: Socket[] = [];
+    const slow = createServer((client) => clients.push(client)).listen(join(home, 'slow'));
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', `unix:path=${join(home, 'slow')}`);
+    const late = new SessionBus();
+    await late.connectSoon();
+    // Programs that are started now must not wait for it.
+    expect(process.env['DBUS_SESSION_BUS_ADDRESS']).toBe('disabled:');
+    const hasKeyRing = late.isRunning('org.freedesktop.secrets');
+    const names = late.call({ ...BUS, member: 'ListNames' });
+    for (const client of clients) client.pipe(connect(real)).pipe(client);
+    expect(await hasKeyRing).toBe(true);
+    expect((await names)[0]).toContain('org.freedesktop.secrets');
+    expect(process.env['DBUS_SESSION_BUS_ADDRESS']).toContain('slow');
+    late.disconnect();
+    slow.close();
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', `unix:path=${real}`);
+  });
 
   it('says when nobody shows notifications', () => {
     expect(new Notifications(bus).supported).toBe(false);

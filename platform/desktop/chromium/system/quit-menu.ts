@@ -38,7 +38,7 @@ export class QuitMenu {
 
   /** Writes on the X windows of this class where the action is found. */
   async showFor(windowClass: string): Promise<void> {
-    if (!this.bus.isRunning('org.gnome.Shell')) return;
+    if (!(await this.bus.isRunning('org.gnome.Shell'))) return;
     await (this.#offered ??= this.bus.offer(this.#name, { [PATH]: new Actions(this.quit) }));
     const marks = {
       _GTK_UNIQUE_BUS_NAME: this.#name,

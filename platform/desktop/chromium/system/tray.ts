@@ -77,7 +77,7 @@ export function followTray(bus: SessionBus, tell: (isShown: boolean) => void): v
 
 /** The watcher may run without any panel that would show the icons it knows. */
 async function showsIcons(bus: SessionBus): Promise<boolean> {
-  if (!bus.isRunning(WATCHER)) return false;
+  if (!(await bus.isRunning(WATCHER))) return false;
   const question = { interface: 'org.freedesktop.DBus.Properties', member: 'Get', signature: 'ss' };
   const body = [WATCHER, 'IsStatusNotifierHostRegistered'];
   const [answer] = await bus.call({ ...WATCHER_OBJECT, ...question, body }).catch(() => []);
@@ -89,7 +89,7 @@ export function createTray(bus: SessionBus, id: string, options: TrayOptions, wa
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++lastNumber}`;
   const menu = new TrayMenu(options.menu);
   const register = async (): Promise<void> => {
-    if (!bus.isRunning(WATCHER)) return;
+    if (!(await bus.isRunning(WATCHER))) return;
     const call = { interface: WATCHER, member: 'RegisterStatusNotifierItem', signature: 's' };
     await bus.call({ ...WATCHER_OBJECT, ...call, body: [name] });
   };

@@ -18,18 +18,18 @@ it('makes the system start the command with the address that was opened', async 
   vi.stubEnv('XDG_CURRENT_DESKTOP', '');
   // `xdg-open` hands links to programs only when a display seems to exist; on a real one it asks the desktop instead.
   vi.stubEnv('DISPLAY', ':none');
-  const program = join(root, 'program');
+  const program = join(root, 'a program');
   writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > '${root}/opened'\n`);
   chmodSync(program, 0o755);
 
   const claim = { id: 'orvend-test', name: 'Test', icon: '/icon.png', windowName: 'test' };
-  await claimUrlScheme({ ...claim, scheme: 'orvend-test', command: [program, '/main.js'] });
+  await claimUrlScheme({ ...claim, scheme: 'orvend-test', command: [program, '/My "50%" $Übung’s/it\'s main.js'] });
   expect(readFileSync(join(root, 'data/applications/mimeinfo.cache'), 'utf8')).toContain(
     'x-scheme-handler/orvend-test=orvend-test.desktop',
   );
   const address = 'orvend-test://auth/callback?code=a%20b&state=$(id)';
   await promisify(execFile)('xdg-open', [address]);
-  expect(readFileSync(join(root, 'opened'), 'utf8')).toBe(`/main.js|${address}|`);
+  expect(readFileSync(join(root, 'opened'), 'utf8')).toBe(`/My "50%" $Übung’s/it's main.js|${address}|`);
 });
 
 it('quotes what a desktop entry would read in another way', () => {

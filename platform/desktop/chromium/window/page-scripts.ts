@@ -95,15 +95,15 @@ export function guardPage(callName: string): void {
   const plain = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12']);
   const withControl = new Set('defghjklnoprstu'.split(''));
   const withControlAndShift = new Set(['a', 'b', 'c', 'd', 'g', 'i', 'j', 'm', 'n', 'o', 'p', 'r', 't', 'delete']);
-  const isBrowserShortcut = (event: KeyboardEvent): boolean => {
-    if (plain.has(event.key)) return true;
-    if (!event.ctrlKey || event.altKey) return false;
-    return (event.shiftKey ? withControlAndShift : withControl).has(event.key.toLowerCase());
-  };
   const onKey = (event: KeyboardEvent): void => {
-    if (isBrowserShortcut(event)) event.preventDefault();
+    if (plain.has(event.key)) event.preventDefault();
+    if (!event.ctrlKey || event.altKey) return;
+    // On a Greek or Russian keyboard, for example, Chromium goes by the Latin letter of the key.
+    const isLatin = event.key < '\u0250';
+    const key = (isLatin ? event.key : event.code.replace('Key', '')).toLowerCase();
+    if ((event.shiftKey ? withControlAndShift : withControl).has(key)) event.preventDefault();
     // Chromium leaves this key to the page, so the window is closed here.
-    if (event.ctrlKey && !event.altKey && event.key === 'w') tell({ type: 'close' });
+    if (key === 'w' && !event.shiftKey) tell({ type: 'close' });
   };
   window.addEventListener('keydown', onKey, true);
 

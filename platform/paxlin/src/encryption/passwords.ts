@@ -40,6 +40,14 @@ function oldBytes(password: string): Buffer {
 }
 
 export function unlock(record: PasswordRecord, password: string): Unlocked | undefined {
+  const unlocked = unlockWith(record, password);
+  if (unlocked?.isOwner || password === '') return unlocked;
+  // Where the owner's rights take no password, everybody has them, whatever else they type.
+  const anybody = unlockWith(record, '');
+  return anybody?.isOwner ? { ...anybody, isUser: unlocked?.isUser ?? false } : unlocked;
+}
+
+function unlockWith(record: PasswordRecord, password: string): Unlocked | undefined {
   // Other programs may have stored the password without normalising it, or in another encoding.
   const spellings = [passwordBytes(password), Buffer.from(password, 'utf8')];
   if (record.revision < 5) spellings.unshift(oldBytes(password));
