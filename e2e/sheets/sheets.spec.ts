@@ -8,8 +8,8 @@ import { launchBrowser, openState } from './open-state';
 import { STATES } from './states';
 
 /**
- * Draws every state of `states.ts` in a window of usual size, in the smallest and in a large one, in light and dark colours, and
- * checks its accessibility.
+ * Draws every state of `states.ts` in a window of usual size, in the smallest and in a large one, in light and dark colours and
+ * in those of a system in high contrast, and checks its accessibility.
  *
  *   npx vitest run --config e2e/sheets/vitest.config.ts [-t settings]
  *
@@ -20,7 +20,7 @@ const SIZES = [
   { width: 1024, height: 680 },
   { width: 1920, height: 1080 },
 ];
-const THEMES = ['light', 'dark'] as const;
+const THEMES = ['light', 'dark', 'contrast'] as const;
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 
 const folder = inject('sheets');
@@ -41,6 +41,7 @@ it.each(Object.entries(STATES))('%s', async (name, state) => {
   const findings: string[] = [];
   for (const theme of THEMES) {
     await page.evaluate((value) => (document.documentElement.dataset['theme'] = value), theme);
+    await page.emulateMedia({ forcedColors: theme === 'contrast' ? 'active' : 'none' });
     const pictures: Buffer[] = [];
     for (const size of SIZES) {
       await page.setViewportSize(size);

@@ -26,7 +26,7 @@ import { namesTold } from '@orvend/assistant-utils';
 import type { AssistantFixOffer, AssistantProblemAction, AssistantQuestionOption } from '@orvend/assistant-utils';
 import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
-import { IconComponent, MenuPressOutsideDirective } from '@orvend/shared-ui';
+import { IconComponent, MenuPressOutsideDirective, SpokenDirective } from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
   PREVIOUS_CHATS_ICON,
@@ -75,6 +75,7 @@ type SendMethod = 'send_button' | 'enter_key' | 'suggestion';
     MenuPressOutsideDirective,
     MatTooltip,
     QuestionCardComponent,
+    SpokenDirective,
     WaitingTextsComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -10,9 +10,13 @@ export function withDocumentsDone(run: RunHistoryEntry, done: readonly ResultSou
   if (!attempt) return run;
   const { newlyDone, waitingFiles, dataRows } = leftOf(attempt, done);
   if (newlyDone === 0) return run;
+  const { stepResults = [] } = run;
+  // All documents finish a step before any starts the next, so the last one has saved them.
+  const last = stepResults.at(-1);
   return {
     ...run,
     succeeded: run.succeeded + newlyDone,
+    ...(last && { stepResults: stepResults.with(-1, { ...last, succeeded: last.succeeded + newlyDone }) }),
     fileResultsOmitted: (run.fileResultsOmitted ?? 0) + newlyDone,
     attempt: {
       ...attempt,

@@ -80,7 +80,7 @@ export const updateRunning = (run: RunHistoryEntry): HistoryChange =>
  * A run has these files from now on, whoever started it, so no other row of its workflow offers them. One that makes only
  * some rows of a data file leaves them to those that need others.
  */
-export const takeOver =
+const takeOver =
   ({ id, workflowId, sourceFolder, attempt }: RunHistoryEntry, files: readonly string[]): HistoryChange =>
   (runs) => {
     const taken = new Set(files);
@@ -99,6 +99,14 @@ export const takeOver =
         );
       })
       .reduce((left, change) => change(left), runs);
+  };
+
+/** Puts the hidden row of a run that begins first. That of an automatic one may have held its files for days. */
+export const beginRun =
+  (run: RunHistoryEntry, files: readonly string[]): HistoryChange =>
+  (runs) => {
+    const left = updateRunning(run)(takeOver(run, files)(runs));
+    return addRun(left.find(({ id }) => id === run.id) ?? run)(left);
   };
 
 /** Takes documents that run again out of a run's row, which goes with its last document. */

@@ -10,12 +10,12 @@ import type { AttemptOutcome, HistoryChange } from './history-changes';
 import {
   addAttempt,
   addRun,
+  beginRun,
   changeRun,
   findWaiting,
   followFolder,
   removeRun,
   settle,
-  takeOver,
   takeUnfinished,
   updateRunning,
 } from './history-changes';
@@ -98,6 +98,9 @@ export const HistoryStore = signalStore(
       }
     };
 
+    /** Rows that were read as those of runs at work: whatever ran then has ended with its page. */
+    const cutOff = new Set<string>();
+
     const read = async (): Promise<void> => {
       const runs = readStoredRuns(await bridge.invoke('settings:get', 'runHistory'));
       const stored = runs.some(isRunning) ? await addDocumentsDone(runs) : runs;
@@ -105,6 +108,7 @@ export const HistoryStore = signalStore(
       if (!changesBeforeRead) return;
       const changes = changesBeforeRead;
       changesBeforeRead = undefined;
+      for (const run of stored) if (isRunning(run)) cutOff.add(run.id);
       const rows = changes.reduce<readonly RunHistoryEntry[]>((runs, change) => change(runs), stored);
       patchState(store, { rows });
       if (changes.length > 0) write();
@@ -146,15 +150,14 @@ export const HistoryStore = signalStore(
       /** Answers once all changes so far are in the settings file, or couldn't be written. */
       isStored: () => isStored,
 
+      /** The hidden rows of runs that were cut off, until something is made of them. */
+      cutOffRuns: () => store.runningAttempts().filter(({ id }) => cutOff.has(id)),
+
       markOpened: (openedRunId: string) => patchState(store, { openedRunId }),
 
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 
-      /** Adds the hidden row of a run that has none yet. */
-      beginRun: (run: RunHistoryEntry, files: readonly string[]) =>
-        apply((runs) => addRun(run)(takeOver(run, files)(runs))),
-
-      takeOver: (...run: Parameters<typeof takeOver>) => apply(takeOver(...run)),
+      beginRun: (...run: Parameters<typeof beginRun>) => apply(beginRun(...run)),
 
       /** For runs that are at work. One write for all of them. */
       updateRunning: (rows: readonly RunHistoryEntry[]) =>

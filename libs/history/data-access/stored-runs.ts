@@ -36,6 +36,7 @@ const attempt = z.looseObject({
   blockerLine: z.string().exactOptional(),
   crashes: z.number().exactOptional(),
   endedByQuit: z.boolean().exactOptional(),
+  isStopped: z.boolean().exactOptional(),
 } satisfies Record<keyof RunAttempt, z.ZodType>);
 
 const stepResult = z.looseObject({

@@ -19,19 +19,27 @@ const MAX_REASONS = 20;
 
 /** What the person asks the assistant about a run: every reason in the words that stand on its page. */
 export function failedRunQuestion({ workflowName }: RunHistoryEntry, groups: readonly RunFailureGroup[]): string {
+  const linesForEach = Math.max(1, Math.floor(MAX_REASONS / groups.length));
   return [
     `My workflow "${workflowName}" had files that didn't go through:`,
-    ...groups.flatMap(apart).slice(0, MAX_REASONS).map(lineOf),
+    ...groups
+      .flatMap((group) => apart(group, linesForEach))
+      .slice(0, MAX_REASONS)
+      .map(lineOf),
     'Can you explain why, and tell me how to fix it?',
   ].join('\n');
 }
 
-/** Documents may share a reason and yet have failed at different steps, or with different messages. */
-function apart(group: RunFailureGroup): RunFailureGroup[] {
+/**
+ * Documents may share a reason and yet have failed at different steps, or with different messages. Where each message
+ * names its own document, the last part has all that are left, or they would crowd out the other reasons.
+ */
+function apart(group: RunFailureGroup, most: number): RunFailureGroup[] {
   const keyOf = ({ stepIndex, detail }: RunProblemFile) => `${stepIndex} ${detail}`;
-  return [...new Set(group.files.map(keyOf))].map((key) => ({
+  const places = new Map([...new Set(group.files.map(keyOf))].map((key, place) => [key, Math.min(place, most - 1)]));
+  return [...new Set(places.values())].map((place) => ({
     ...group,
-    files: group.files.filter((file) => keyOf(file) === key),
+    files: group.files.filter((file) => places.get(keyOf(file)) === place),
   }));
 }
 

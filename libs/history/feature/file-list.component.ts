@@ -15,9 +15,7 @@ export interface ListedFile {
       @for (file of files(); track $index) {
         <li>
           <orvend-icon [icon]="icon | faToSvgIcon" />
-          <span class="cut" [title]="file.name"
-            ><bdi>{{ file.name }}</bdi></span
-          >
+          <span class="cut" [title]="file.name">{{ file.name }}</span>
           @if (file.note) {
             <small [title]="file.note">{{ file.note }}</small>
           }

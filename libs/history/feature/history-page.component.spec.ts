@@ -83,19 +83,27 @@ describe('HistoryPageComponent', () => {
     expect([names(), page.querySelector('input')!.value]).toEqual([['Failed one', 'Partial one'], 'one']);
   });
 
-  it('draws a long list to its end', async () => {
-    // In a window without a height, all that isn't drawn yet is near.
+  it('draws a long list where it is scrolled to', async () => {
+    let scrolledTo: (top: number) => void = () => undefined;
     vi.stubGlobal(
       'IntersectionObserver',
       class {
-        constructor(private readonly report: (entries: { isIntersecting: boolean }[]) => void) {}
-        observe = () => setTimeout(() => this.report([{ isIntersecting: true }]));
+        constructor(report: (entries: object[]) => void) {
+          scrolledTo = (top) => report([{ isIntersecting: true, boundingClientRect: { top, height: 980 * 40 } }]);
+        }
+        observe = () => undefined;
         unobserve = () => undefined;
         disconnect = () => undefined;
       },
     );
-    await open(...Array.from({ length: 200 }, (_, index) => run(`${index}`)));
-    await expect.poll(() => names().length).toBe(200);
+    await open(...Array.from({ length: 1000 }, (_, index) => run(`${index}`)));
+    expect(names()).toHaveLength(20);
+    vi.stubGlobal('innerHeight', 4000);
+    scrolledTo(-100 * 40);
+    await settle();
+    expect(names()[0]).toBe('80');
+    // Rows that stay undrawn must be out of the observer's reach, or it would never report them again.
+    expect(Number(names().at(-1))).toBeGreaterThan(120 + (4000 + 800) / 40);
   });
 
   it('says when nothing needs attention', async () => {
@@ -117,6 +125,8 @@ describe('HistoryPageComponent', () => {
     confirm.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
     await press('Clear');
     expect(names()).toHaveLength(2);
+    const { message } = confirm.mock.lastCall![0] as { message: string };
+    expect(message).toContain("The 2 files that are waiting won't run by themselves anymore.");
     await press('Clear');
     await settle();
     expect([texts('h3'), texts('button'), main.sent('settings:set')]).toEqual([
@@ -124,5 +134,18 @@ describe('HistoryPageComponent', () => {
       ['Go to Workflows'],
       [{ runHistory: [] }],
     ]);
+  });
+
+  it('is asked about once more when files have arrived before the answer', async () => {
+    await open(CLEAN);
+    const agree = () => {
+      TestBed.inject(HistoryStore).recordRun(WAITING);
+      return Promise.resolve(true);
+    };
+    confirm.mockImplementationOnce(agree).mockResolvedValueOnce(false);
+    await press('Clear');
+    await settle();
+    expect(confirm.mock.lastCall?.[0]).toMatchObject({ message: expect.stringContaining('The 2 files') });
+    expect(names()).toHaveLength(2);
   });
 });

@@ -83,7 +83,7 @@ export class HistoryPageComponent {
     ),
   );
 
-  protected readonly drawnRows = computed(() => this.visibleRows().slice(0, this.place.drawnCount()));
+  protected readonly part = computed(() => this.place.part(this.visibleRows()));
 
   private readonly wayOn = viewChild<ElementRef<HTMLElement>>('wayOn');
   protected readonly icons = { noRuns: faClockOutline, search: faMagnifyingGlassOutline, clear: faTrashCan };
@@ -97,17 +97,32 @@ export class HistoryPageComponent {
   }
 
   protected async onClearHistory(): Promise<void> {
+    const waiting = this.waitingCount();
     const isAgreed = await this.questions.confirm({
       title: 'Clear run history?',
-      message: "This permanently removes all run records. This can't be undone.",
+      message: `This permanently removes all run records.${waitingNote(waiting)} This can't be undone.`,
       confirmLabel: 'Clear history',
       destructive: true,
     });
     if (!isAgreed) return;
+    // Files that have arrived since were not agreed on.
+    if (this.waitingCount() > waiting) return this.onClearHistory();
     this.history.clearHistory();
     // The button that had the focus is gone; the keyboard would start again at the top of the window.
     afterNextRender(() => this.wayOn()?.nativeElement.focus(), { injector: this.injector });
   }
+
+  private waitingCount(): number {
+    return this.history.waitingAttempts().reduce((sum, { attempt }) => sum + (attempt?.waitingCount ?? 0), 0);
+  }
+}
+
+/** Only their rows know of these files: the folder watcher offers none twice. */
+function waitingNote(count: number): string {
+  if (count === 0) return '';
+  return count === 1
+    ? " The file that is waiting won't run by itself anymore."
+    : ` The ${count} files that are waiting won't run by themselves anymore.`;
 }
 
 function rowOf(entry: RunHistoryEntry, now: Date): HistoryRow {

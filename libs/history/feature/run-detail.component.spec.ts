@@ -201,6 +201,11 @@ describe('RunDetailComponent', () => {
     await press('Show in folder');
     await expect.poll(toasts).toEqual(["Can't find that folder. It may have been moved or deleted."]);
     expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
+
+    TestBed.resetTestingModule();
+    await open(run('a', { succeeded: 1 }));
+    await press('Open folder');
+    await expect.poll(toasts).toEqual(["Can't find that folder. It may have been moved or deleted."]);
   });
 
   it('offers nothing that needs a workflow which is gone', async () => {
@@ -269,6 +274,15 @@ describe('RunDetailComponent', () => {
     const groups = groupRunFailures(files).map((group) => ({ ...group, title: 'X' }));
     expect(failedRunQuestion(run('a'), groups).split('\n').slice(1, -1).join('\n')).toBe(lines);
     expect(groups.map((group) => fixOfferFor(group, 'w', []))).toEqual([null]);
+  });
+
+  it('names every reason in the question, also where each message names its own document', () => {
+    const missing = Array.from({ length: 40 }, (_, i) => skippedFile(`${i}.png`, `No ${i}.png`));
+    const question = failedRunQuestion(run('a'), groupRunFailures([...missing, failedFile('z.pdf', 'ostrel-timeout')]));
+    const lines = question.split('\n').slice(1, -1);
+    const counts = lines.map((line) => Number.parseInt(line.slice(2)));
+    expect(lines.at(-1)).toContain("Ostrel didn't respond in time");
+    expect(counts.reduce((sum, count) => sum + count)).toBe(41);
   });
 
   it('says why a run never started, also in the words of a later version', async () => {

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { FaToSvgIconPipe } from '@orvend/shared-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
+import { SpokenDirective } from './spoken.directive';
 
 /** Shown in place of an empty list. Its content is usually a button for the next step. */
 @Component({
@@ -10,14 +11,14 @@ import { IconComponent } from './icon.component';
     @if (icon(); as icon) {
       <div class="tile"><orvend-icon [icon]="icon | faToSvgIcon" /></div>
     }
-    <h3>{{ title() }}</h3>
+    <h3 orvendSpoken>{{ title() }}</h3>
     @if (message()) {
       <p>{{ message() }}</p>
     }
     <ng-content />
   `,
   styleUrl: './empty-state.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent],
+  imports: [FaToSvgIconPipe, IconComponent, SpokenDirective],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class EmptyStateComponent {

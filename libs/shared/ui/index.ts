@@ -23,6 +23,7 @@ export { SelectPressOutsideDirective } from './select-press-outside.directive';
 export { SidebarComponent } from './sidebar/sidebar.component';
 export type { WorkflowCreatedDetail, WorkflowOpenedDetail } from './sidebar/workflow-events';
 export { SpinnerComponent } from './spinner.component';
+export { SpokenDirective } from './spoken.directive';
 export { StatusBadgeComponent } from './status-badge.component';
 export { SwitchComponent } from './switch.component';
 export { WorkflowMenuComponent } from './workflow-menu.component';

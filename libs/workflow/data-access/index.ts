@@ -1,3 +1,4 @@
+export { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from './folder-watches';
 export { readDataFile } from './read-data-file';
 export type { WorkflowRunSnapshot } from './run/live-run';
 export { LiveRunNotice } from './run/live-run-notice';

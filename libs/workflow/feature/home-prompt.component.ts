@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { BridgeService, DialogService } from '@orvend/bridge-data-access';
-import { folderName } from '@orvend/core-utils';
+import { folderName, isolatedName } from '@orvend/core-utils';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faFolder, smartDocumentAssistantIcon } from '@orvend/shared-utils';
 import { HomeDraft } from './home-draft.service';
@@ -28,7 +28,7 @@ export class HomePromptComponent {
     const { path, fileCount } = this.folder() ?? {};
     if (path === undefined) return 'Choose folder';
     if (fileCount === undefined) return folderName(path);
-    return `${folderName(path)} · ${fileCount} ${fileCount === 1 ? 'file' : 'files'}`;
+    return `${isolatedName(folderName(path))} · ${fileCount} ${fileCount === 1 ? 'file' : 'files'}`;
   });
 
   protected readonly icons = { assistant: smartDocumentAssistantIcon, folder: faFolder };

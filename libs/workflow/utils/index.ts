@@ -37,6 +37,7 @@ export * from './validation/file-size-preflight';
 export * from './validation/format-compatibility';
 export * from './validation/merge-limit';
 export * from './validation/opened-step';
+export { isRedactLostWithout } from './validation/redact-source';
 export { firstBlockerLine, RUN_BLOCKER_MESSAGES, stepBlockers, validateForRun } from './validation/step-blockers';
 export * from './validation/step-field-errors';
 export { moveForFix, movedSteps } from './validation/step-moves';

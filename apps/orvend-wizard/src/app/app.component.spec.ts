@@ -5,7 +5,7 @@ import { NotificationStore } from '@orvend/core-data-access';
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import { WorkflowStore } from '@orvend/workflow-data-access';
+import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../../../../libs/bridge/data-access/testing/main-process';
 import { AppComponent } from './app.component';
@@ -52,6 +52,7 @@ describe('AppComponent', () => {
     expect(order.map(({ kind, argument }) => argument ?? kind)).toEqual([
       'loadWarning',
       'settings:get',
+      'mayBeOutdated',
       'savedWorkflows',
       'runHistory',
       'watch:is-paused',
@@ -221,7 +222,7 @@ describe('AppComponent', () => {
       expect(router.url).toBe('/history');
     });
 
-    it('has an accepted fix done by the builder, unless the workflow is gone', async () => {
+    it('has an accepted fix done by the builder, unless the workflow is gone or at work', async () => {
       main.answer('settings:get', (key: unknown) =>
         key === 'savedWorkflows' ? [{ id: 'w', name: 'Scans' }] : stored({})(key),
       );
@@ -239,6 +240,14 @@ describe('AppComponent', () => {
 
       fixFor('w');
       await settled();
+      const runs = TestBed.inject(WorkflowRunService);
+      runs.reserveStart('w');
+      await accept();
+      expect([assistant.pendingFix()?.workflowId, toasts()[0]?.message]).toEqual([
+        'w',
+        '"Scans" is running. Stop it, or try again when it has finished.',
+      ]);
+      runs.releaseReservation('w');
       await accept();
       expect([assistant.pendingFix(), workflows.id(), workflows.pendingFixAction()]).toEqual([
         null,

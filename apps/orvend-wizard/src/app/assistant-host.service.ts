@@ -5,7 +5,7 @@ import { AssistantHistoryService, AssistantStore } from '@orvend/assistant-data-
 import type { AssistantFixOffer } from '@orvend/assistant-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import { WorkflowStore } from '@orvend/workflow-data-access';
+import { LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
 /**
@@ -18,6 +18,7 @@ export class AssistantHostService {
   private readonly chats = inject(AssistantHistoryService);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly runs = inject(WorkflowStore).runs;
+  private readonly notice = inject(LiveRunNotice);
   private readonly settings = inject(SettingsStore).settings;
   private readonly router = inject(Router);
 
@@ -47,10 +48,10 @@ export class AssistantHostService {
     });
   }
 
-  /** The builder adds the step. When the workflow is gone, the offer stays where it is. */
+  /** The builder adds the step. When the workflow is gone or at work, the offer stays where it is. */
   acceptFix({ blockName, beforeStepNumber, workflowId }: AssistantFixOffer): void {
     const entry = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-    if (!entry) return;
+    if (!entry || this.notice.isInTheWay(workflowId)) return;
     this.assistant.offerFix(null);
     if (this.workflows.id() !== workflowId) this.workflows.loadFromIndex(entry);
     this.workflows.pendingFixAction.set({

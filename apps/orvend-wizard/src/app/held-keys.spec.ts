@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { KeyboardShortcutsService } from '@orvend/shared-utils';
 import { expect, it, vi } from 'vitest';
 import { pressOnceWhileHeld } from './held-keys';
 
@@ -14,4 +16,14 @@ it('lets Enter that is held break lines, but press no second button and confirm 
   expect(counts('button', { repeat: true })).toBe(false);
   expect(counts('input', { repeat: true })).toBe(false);
   expect(counts('textarea', { repeat: true, shiftKey: true })).toBe(true);
+});
+
+it('lets Ctrl+Enter that is held run a workflow once', () => {
+  pressOnceWhileHeld(document);
+  const run = vi.fn();
+  TestBed.inject(KeyboardShortcutsService).shortcuts.subscribe(run);
+  for (const repeat of [false, true, true]) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, bubbles: true, repeat }));
+  }
+  expect(run).toHaveBeenCalledTimes(1);
 });

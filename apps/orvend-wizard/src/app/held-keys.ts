@@ -3,7 +3,8 @@ export function pressOnceWhileHeld(document: Document): void {
   const onKeyDown = (event: KeyboardEvent) => {
     if (!event.repeat || event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
-    event.stopPropagation();
+    // Also before the window's shortcuts, which listen here as well: Ctrl+Enter would run a workflow again and again.
+    event.stopImmediatePropagation();
   };
   document.addEventListener('keydown', onKeyDown, { capture: true });
 }

@@ -28,13 +28,24 @@ export class StartUpService {
   async run(): Promise<void> {
     void this.showLoadWarning();
     await this.loadSettings();
-    await Promise.all([this.workflows.loadIndex(), this.history.loadHistory()]);
-    this.watchTriggers.start();
+    const [mayBeOutdated] = await Promise.all([
+      this.mayBeOutdated(),
+      this.workflows.loadIndex(),
+      this.history.loadHistory(),
+    ]);
+    this.watchTriggers.start(mayBeOutdated);
     this.runNotifications.start();
     this.topBanner.start();
     this.session.follow();
     await this.session.pull();
     this.topBanner.markAuthKnown();
+  }
+
+  private mayBeOutdated(): Promise<boolean> {
+    return this.bridge.invoke('settings:get', 'mayBeOutdated').then(
+      (answer) => answer === true,
+      () => false,
+    );
   }
 
   private async showLoadWarning(): Promise<void> {

@@ -4,7 +4,7 @@ import type { WorkflowDocument } from '@orvend/core-utils';
 import { findPasswords, passwordRemover, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { editedNow, WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
-import { StructureReports, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { FolderWatches, StructureReports, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { buildWorkflowDocument, isKnownStep } from '@orvend/workflow-utils';
 import { AssistantStore } from '../assistant-store';
@@ -33,6 +33,7 @@ export class AssistantWorkflows {
   private readonly badges = inject(WorkflowRunStatusService);
   private readonly assistant = inject(AssistantStore);
   private readonly structures = inject(StructureReports);
+  private readonly watches = inject(FolderWatches);
 
   /** The canvas holds the steps of this workflow, also while another page is on the screen. */
   isOnCanvas(id: string): boolean {
@@ -139,6 +140,8 @@ export class AssistantWorkflows {
   setDestFolder(id: string, destFolder: string): void {
     if (this.manager.id() === id) this.manager.setDestFolder(destFolder);
     this.manager.changeEntry(id, { destFolder, ...editedNow() });
+    // Automatic runs save where the watch says.
+    void this.watches.follow(id);
   }
 
   ensureListed(id: string, stepCount: number): void {

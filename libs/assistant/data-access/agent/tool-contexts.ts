@@ -1,15 +1,27 @@
 import { Injectable, inject } from '@angular/core';
-import type { AssistantToolContext, RunCompletionResult, RunSnapshot } from '@orvend/assistant-utils';
+import type {
+  AssistantQuestion,
+  AssistantQuestionAnswer,
+  AssistantToolContext,
+  RunCompletionResult,
+  RunSnapshot,
+} from '@orvend/assistant-utils';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import type { WorkflowStep } from '@orvend/core-utils';
 import { AnalyticsEventName, listFileResults } from '@orvend/core-utils';
 import { AuthStore, SettingsStore, readableError } from '@orvend/settings-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
-import { countDocuments } from '@orvend/workflow-utils';
+import { countDocuments, isKnownStep } from '@orvend/workflow-utils';
 import { AssistantQuestions } from './assistant-questions';
 import { AssistantWorkflows } from './assistant-workflows';
 import type { Turn } from './turn';
 
 export const STOPPED = 'The user has stopped the assistant. Do not go on until they ask for something.';
+const HAS_RUN =
+  'This workflow has just run as it is. Another run makes, and charges, every result again: ask the user first.';
+
+const HAS_CHANGED =
+  'The user has changed this workflow meanwhile. Look at it again, and ask them whether it should run.';
 
 const FOLDER_NOT_CREATED = 'The folder could not be created.';
 
@@ -43,7 +55,7 @@ export class ToolContexts {
       getRunEvents: (workflowId) => [...(runOf(workflowId)?.events ?? [])],
       getRunStatus: (workflowId) => runOf(workflowId)?.status,
       ensureSidebarEntry: (stepCount) => workflows.ensureListed(id, stepCount),
-      askQuestion: (question) => this.questions.ask(question),
+      askQuestion: (question) => this.ask(turn, question),
       createResultsFolder: (name) => this.createResultsFolder(id, name),
       // The turn may have begun another workflow since it was asked about the run.
       runContext: () => (turn.runContext?.workflowId === id ? turn.runContext : null),
@@ -52,9 +64,12 @@ export class ToolContexts {
   }
 
   private startRun(turn: Turn, snapshot: RunSnapshot): boolean {
-    // The turn may have been stopped while the documents folder was listed.
+    // The person may have done something while the documents folder was listed.
     if (turn.isStopped()) throw new Error(STOPPED);
-    const { workflowId, steps } = snapshot;
+    if (this.hasChanged(snapshot)) throw new Error(HAS_CHANGED);
+    const { workflowId, steps, sourceFolder, destFolder } = snapshot;
+    const work = [workflowId, sourceFolder, destFolder, workOf(steps)].join('\n');
+    if (turn.hasRun.has(work)) throw new Error(HAS_RUN);
     if (!this.runs.reserveStart(workflowId)) {
       this.analytics.track(AnalyticsEventName.RunBlocked, {
         workflow_id: workflowId,
@@ -65,7 +80,20 @@ export class ToolContexts {
       return false;
     }
     this.runs.start({ ...snapshot, creditsEstimate: 0, trigger: 'assistant' });
+    turn.hasRun.add(work);
     return true;
+  }
+
+  private hasChanged({ workflowId, steps, sourceFolder, destFolder }: RunSnapshot): boolean {
+    const now = this.workflows.foldersOf(workflowId);
+    const stepsNow = this.workflows.copyOf(workflowId).builder.steps().filter(isKnownStep);
+    return now.sourceFolder !== sourceFolder || now.destFolder !== destFolder || workOf(stepsNow) !== workOf(steps);
+  }
+
+  private async ask(turn: Turn, question: AssistantQuestion): Promise<AssistantQuestionAnswer> {
+    const answer = await this.questions.ask(question);
+    if (answer.answered) turn.hasRun.clear();
+    return answer;
   }
 
   /** Counted when the run ends: a moment later the workflow may run again, or its run be dismissed. */
@@ -116,3 +144,6 @@ export class ToolContexts {
     }
   }
 }
+
+const workOf = (steps: readonly WorkflowStep[]) =>
+  JSON.stringify(steps.map(({ block, parameterValues }) => [block.id, parameterValues]));

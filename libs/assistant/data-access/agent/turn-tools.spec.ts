@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { LlmStreamResult } from '@orvend/bridge-contract';
 import { StepUndoService, WorkflowRunService } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { newStep } from '../../../workflow/feature/builder/testing/builder-desk';
@@ -60,6 +61,45 @@ describe('in the conversation about a workflow', () => {
     expect(JSON.parse(results()[0] ?? '')).toMatchObject({ status: 'completed_with_errors', succeeded: 1, failed: 1 });
   });
 
+  it('that one runs again only changed, or when the person says so', async () => {
+    desk.open('a');
+    const run = calls(['run_workflow']);
+    const question = { question: 'Run it again?', options: [{ label: 'Yes' }, { label: 'No' }] };
+    const refusals: string[] = [];
+    const noting = (reply: LlmStreamResult) => () => {
+      refusals.push(...results().filter((text) => text.includes('has just run')));
+      return reply;
+    };
+    desk.service.will(run, noting(run), noting(calls(['ask_question', question])), noting(run), noting(calls(ADD_OCR)));
+    desk.service.will(run, noting(says('Done.')));
+    const turn = desk.say('Run it');
+    for (const runs of [1, 2, 3]) {
+      await desk.settle();
+      if (runs === 2) {
+        desk.agent.answerQuestion({ answered: true, labels: ['Yes'] });
+        await desk.settle();
+      }
+      expect(desk.runs).toHaveLength(runs);
+      await desk.finish(desk.runs.at(-1)!);
+    }
+    await turn;
+    expect(refusals).toHaveLength(1);
+  });
+
+  it.each<[string, () => unknown]>([
+    ['a step', () => desk.store.addStep(newStep('mine'))],
+    ['a folder', () => desk.manager.setDestFolder('/elsewhere')],
+  ])('that one waits for the person who changes %s while its documents are looked for', async (_, change) => {
+    desk.open('a');
+    desk.main.answer('folder:list-supported', async () => {
+      change();
+      return ['/in-a/a.pdf'];
+    });
+    desk.service.will(calls(['run_workflow']));
+    await desk.say('Run it');
+    expect([desk.runs, results()]).toEqual([[], [expect.stringContaining('has changed this workflow')]]);
+  });
+
   it('that one is changed and shown, also from another page', async () => {
     desk.open('b');
     askInHistory('a');
@@ -119,6 +159,15 @@ describe('in the conversation about a workflow', () => {
     expect(card()).toBeUndefined();
   });
 
+  it('a new results folder is also that of its automatic runs', async () => {
+    desk.manager.changeEntry('a', { mode: 'auto', watchEnabled: true });
+    desk.open('a');
+    desk.main.answer('folder:create-results', { path: '/in-a/Processed' });
+    desk.service.will(calls(['create_results_folder', {}]));
+    await desk.say('Put the results into a new folder');
+    expect(desk.main.sent('watch:save')).toMatchObject([{ id: 'a', watchPath: '/in-a', destPath: '/in-a/Processed' }]);
+  });
+
   it('it keeps its steps while it runs, and Stop leaves that run alone', async () => {
     desk.open('a');
     desk.service.will(calls(['run_workflow']));
@@ -151,6 +200,23 @@ describe('in the conversation about a workflow', () => {
     expect(TestBed.inject(StepUndoService).undo(card()?.undoId ?? '')).toBe('undone');
     await desk.settle();
     expect(stepsById()).toEqual({ a: ['Optimize PDF'], b: ['Optimize PDF'] });
+  });
+
+  it('a step that the person has moved or removed meanwhile is not mistaken for another', async () => {
+    desk.open('a');
+    for (const id of ['watermark-pdf', 'protect-pdf', 'flatten-pdf']) desk.store.addStep(newStep('', id));
+    const refusals: string[] = [];
+    const remove = (stepIndex: number): Call => ['remove_step', { stepIndex }];
+    desk.service.will(
+      meanwhile(() => desk.store.moveStep(1, 3), ADD_OCR, remove(1), remove(1)),
+      () => {
+        refusals.push(...results().filter((text) => text.includes('has changed the steps')));
+        return calls(remove(3), remove(1));
+      },
+    );
+    await desk.say('Take out the watermark and the protection, and make them searchable');
+    expect(refusals).toHaveLength(2);
+    expect(desk.stepsOnCanvas).toEqual(['optimize-pdf', 'flatten-pdf', 'ocr-pdf']);
   });
 
   it('Undo never takes away what the person has done in between', async () => {

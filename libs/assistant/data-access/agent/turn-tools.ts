@@ -7,7 +7,9 @@ import {
   emptyWorkflowSnapshot,
   executeAssistantTool,
   executeAsyncAssistantTool,
+  haveSamePlaces,
   isAsyncTool,
+  namesPlace,
   workflowSnapshot,
 } from '@orvend/assistant-utils';
 import type { WorkflowSnapshot } from '@orvend/assistant-utils';
@@ -26,6 +28,7 @@ const NOT_AFTER_STOP: ReadonlySet<string> = new Set(['run_workflow', 'ask_questi
 
 const GONE = 'The user has deleted this conversation and its workflow.';
 const UNREAD = 'The user has to open this workflow in the builder before you can work with it.';
+const CHANGED = 'The user has changed the steps meanwhile. Call again with their places in the current workflow.';
 const RUNNING = 'This workflow is running. It can be changed when the run has ended.';
 
 /** What became of a call, with the values that it has changed. */
@@ -46,7 +49,10 @@ export class TurnTools {
   /** The workflow as the service is told about it with every request. */
   workflowContextFor(turn: Turn): WorkflowSnapshot {
     const id = this.workflowOf(turn);
-    return id ? workflowSnapshot(this.workflows.copyOf(id)) : emptyWorkflowSnapshot();
+    if (!id) return emptyWorkflowSnapshot();
+    const copy = this.workflows.copyOf(id);
+    turn.toldSteps = copy.builder.steps();
+    return workflowSnapshot(copy);
   }
 
   /** Runs the calls one after the other. Each gets a result, even if it fails, since the service requires one. */
@@ -116,9 +122,12 @@ export class TurnTools {
     const stateOf = () => ({ name: copy.builder.name(), steps: copy.builder.steps() });
     const old = stateOf();
     const before = old.steps;
+    const isAsTold = isNew || haveSamePlaces(turn.toldSteps, before);
+    if (!isAsTold && namesPlace(input)) return refused(name, CHANGED);
     const result = executeAssistantTool(name, input, copy);
-    if (result.isError || !WORKFLOW_EDITING_TOOLS.has(name)) return result;
     const after = copy.builder.steps();
+    if (isAsTold) turn.toldSteps = after;
+    if (result.isError || !WORKFLOW_EDITING_TOOLS.has(name)) return result;
     const changedId = isNew ? this.workflows.create(copy, id) : id;
     if (isNew) this.fileUnder(turn, changedId);
     else this.workflows.write(id, copy, before);

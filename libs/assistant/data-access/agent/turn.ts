@@ -12,6 +12,10 @@ export class Turn {
   /** Whether the service has answered with a text or a tool call. */
   hadOutput = false;
   canvasChanges = new CanvasChanges();
+  /** The workflow's steps as the service knows them, which names them by their places. */
+  toldSteps: readonly OpenedStep[] = [];
+  /** The workflows, with their folders and steps, that have run since the person last said something. */
+  readonly hasRun = new Set<string>();
 
   private readonly stopping = new AbortController();
   readonly whenStopped = new Promise<undefined>((resolve) =>

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { AssistantConversation } from '@orvend/assistant-utils';
 import type { LlmMessage, LlmStreamResult } from '@orvend/bridge-contract';
+import { BridgeService } from '@orvend/bridge-data-access';
 import { getBlockById } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { StepUndoService } from '@orvend/workflow-data-access';
@@ -130,6 +131,8 @@ class Restless {
       // Pending requests of the closed window are never answered.
       this.waiting.length = 0;
       this.restarts++;
+      // What the closed window was about to do would reach the main process of the next one.
+      TestBed.inject(BridgeService).invoke = () => new Promise(() => undefined);
       this.desk = new AssistantDesk({ 'settings:get': conversations });
       return this.begin(...disk);
     },

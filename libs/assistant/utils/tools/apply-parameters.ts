@@ -1,6 +1,7 @@
 import type { ApiBlock, ApiParameter } from '@orvend/core-utils';
 import { ParameterType } from '@orvend/core-utils';
 import * as z from 'zod';
+import { isRecord } from './tool-input';
 
 const Scalar = z.union([z.string(), z.number(), z.boolean()]).transform(String);
 /** Other values, such as null, are refused: converted to text, a file might be locked with the password "null". */
@@ -9,10 +10,13 @@ const Value = z.union([Scalar, z.array(Scalar).transform((values) => values.join
 /** Writes the values that a block's settings accept into `target`, up to the first that is wrong, and says why it is. */
 export function applyParameters(
   { id, parameters }: ApiBlock,
-  requested: readonly (readonly [name: string, value: unknown])[],
+  requested: unknown,
   target: Record<string, string>,
 ): string | undefined {
-  for (const [name, value] of requested) {
+  const values = requested ?? {};
+  // Some services write them as JSON once more; left out, they would seem to be set.
+  if (!isRecord(values)) return '"parameters" has to be an object with a value for each parameter.';
+  for (const [name, value] of Object.entries(values)) {
     const parameter = parameters.find((known) => known.name === name);
     if (!parameter) {
       const names = parameters.map((known) => known.name).join(', ') || '(none)';

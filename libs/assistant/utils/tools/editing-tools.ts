@@ -2,7 +2,7 @@ import { getBlockById, isStepOffered, UNTITLED_WORKFLOW } from '@orvend/core-uti
 import { buildDefaultParams, stepName } from '@orvend/workflow-utils';
 import { applyParameters } from './apply-parameters';
 import { findKnownStep, findStep } from './find-step';
-import { integerInput, parametersInput, textInput } from './tool-input';
+import { integerInput, nameInput, textInput } from './tool-input';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { failed } from './tool-result';
 import { answerWithWorkflow } from './workflow-snapshot';
@@ -11,7 +11,7 @@ import type { WorkflowStoreApi } from './workflow-store-api';
 // The tools that change the steps. Each checks its whole input first, and answers with what the workflow is then.
 
 export function startNewWorkflow(input: AssistantToolInput, workflow: WorkflowStoreApi): AssistantToolResult {
-  const name = textInput(input, 'name');
+  const name = nameInput(input);
   const description = textInput(input, 'description') ?? '';
   workflow.clearWorkflow();
   workflow.setWorkflowMeta({ name: name ?? UNTITLED_WORKFLOW, description });
@@ -30,7 +30,7 @@ export function addStep(
     return failed(`Unknown block: ${blockId}`, error);
   }
   const parameterValues = { ...buildDefaultParams(block) };
-  const error = applyParameters(block, parametersInput(input), parameterValues);
+  const error = applyParameters(block, input['parameters'], parameterValues);
   if (error) return failed(`Add ${block.name}`, error);
   workflow.addStep({ id: crypto.randomUUID(), block, parameterValues }, integerInput(input, 'index'));
   return answerWithWorkflow(`Added step: ${block.name}`, workflow);
@@ -41,7 +41,7 @@ export function updateStepParameters(input: AssistantToolInput, workflow: Workfl
   if ('error' in found) return failed('Update step', found.error);
   const { block } = found.step;
   const values: Record<string, string> = {};
-  const error = applyParameters(block, parametersInput(input), values);
+  const error = applyParameters(block, input['parameters'], values);
   if (error) return failed(`Update ${block.name}`, error);
   for (const [name, value] of Object.entries(values)) workflow.changeStepParameter(found.index, name, value);
   return answerWithWorkflow(`Updated step: ${block.name}`, workflow);
@@ -65,6 +65,6 @@ export function moveStep(input: AssistantToolInput, workflow: WorkflowStoreApi):
 }
 
 export function setWorkflowMeta(input: AssistantToolInput, workflow: WorkflowStoreApi): AssistantToolResult {
-  workflow.setWorkflowMeta({ name: textInput(input, 'name'), description: textInput(input, 'description') });
+  workflow.setWorkflowMeta({ name: nameInput(input), description: textInput(input, 'description') });
   return answerWithWorkflow('Updated workflow details', workflow);
 }

@@ -36,6 +36,15 @@ describe('a call on a workflow of Optimize PDF and Merge PDFs', () => {
     ).toBe(steps);
   });
 
+  it.each([
+    ['start_new_workflow', 'Untitled workflow'],
+    ['set_workflow_meta', 'Letters'],
+  ])('%s takes no blank name, with which the next start would leave the workflow out', (tool, name) => {
+    const workflow = workflowOf('optimize-pdf');
+    workflow.setWorkflowMeta({ name: 'Letters' });
+    expect(contentOf(executeAssistantTool(tool, { name: ' ' }, workflow)).name).toBe(name);
+  });
+
   it.each<[string, AssistantToolInput, string, string]>([
     [
       'add_step',
@@ -72,6 +81,12 @@ describe('a call on a workflow of Optimize PDF and Merge PDFs', () => {
       { stepIndex: 1, parameters: { mergeOrder: 'Natural' } },
       'Update Merge PDFs',
       'Invalid value "Natural" for parameter "mergeOrder". Allowed values: asc, desc, natural.',
+    ],
+    [
+      'update_step_parameters',
+      { stepIndex: 0, parameters: '{"profile":"print"}' },
+      'Update Optimize PDF',
+      '"parameters" has to be an object with a value for each parameter.',
     ],
     // Nothing may be changed, although the first value is valid.
     [

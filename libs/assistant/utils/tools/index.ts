@@ -6,6 +6,7 @@ export { describeChangedValues } from './changed-values';
 export { executeAssistantTool } from './execute-tool';
 export { executeAsyncAssistantTool } from './execute-async-tool';
 export { OffscreenWorkflowApi } from './offscreen-workflow';
+export { haveSamePlaces, namesPlace } from './same-places';
 export type * from './tool-context';
 export { changesWorkflow, isAsyncTool, WORKFLOW_EDITING_TOOLS } from './tool-names';
 export type { AssistantToolResult } from './tool-result';

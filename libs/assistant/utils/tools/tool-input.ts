@@ -7,14 +7,14 @@ export function textInput(input: AssistantToolInput, name: string): string | und
   return typeof value === 'string' ? value : undefined;
 }
 
+/** A workflow's name. A blank one counts as missing, or the workflow couldn't be found in any list. */
+export function nameInput(input: AssistantToolInput): string | undefined {
+  return textInput(input, 'name')?.trim() || undefined;
+}
+
 export function integerInput(input: AssistantToolInput, name: string): number | undefined {
   const value = input[name];
   return typeof value === 'number' && Number.isInteger(value) ? value : undefined;
-}
-
-/** The values of a step's settings, by name. */
-export function parametersInput({ parameters }: AssistantToolInput): readonly [name: string, value: unknown][] {
-  return isRecord(parameters) ? Object.entries(parameters) : [];
 }
 
 export function isRecord(value: unknown): value is AssistantToolInput {

@@ -13,3 +13,8 @@ export function pathSegments(path: string): string[] {
 export function folderName(path: string): string {
   return pathSegments(path).at(-1) ?? path;
 }
+
+/** Keeps a name that is read from the right from turning the order of what stands beside it, such as numbers. */
+export function isolatedName(name: string): string {
+  return /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(name) ? `\u2068${name}\u2069` : name;
+}

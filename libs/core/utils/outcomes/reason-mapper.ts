@@ -32,6 +32,7 @@ const CODE_REASONS: Readonly<Record<RequestFailureCode, RunReasonId>> = {
   'file-too-large': 'file-too-large',
   'result-too-large': 'result-too-large',
   'no-connection': 'no-connection',
+  'not-sent': 'no-connection',
   'no-answer-in-time': 'ostrel-timeout',
   'signed-out': 'signed-out',
 };
@@ -44,6 +45,7 @@ const STATUS_REASONS: ReadonlyMap<number, RunReasonId> = new Map([
   [413, 'file-too-large'],
   [429, 'usage-limit'],
   [504, 'ostrel-timeout'],
+  [507, 'service-full'],
 ]);
 
 /** Where a step broke says who is to blame, if nothing else does. */

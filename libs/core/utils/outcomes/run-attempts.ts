@@ -44,6 +44,8 @@ export interface RunAttempt {
   readonly crashes?: number;
   /** The run that had the files was cut off because somebody quit the application, which is no crash. */
   readonly endedByQuit?: boolean;
+  /** Somebody has stopped the run that has the files, so it doesn't go on by itself. */
+  readonly isStopped?: boolean;
 }
 
 export interface RunAttemptFacts {
@@ -128,8 +130,9 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
   },
   'switched-off': {
     ...CLEARS,
-    title: 'Automatic runs are off',
-    explain: (facts) => `${files(facts)} are waiting and run once automatic runs are back on.`,
+    // By its switch, with all others, or since a step needs the cloud, which the execution mode doesn't allow.
+    title: 'Automatic runs are on hold',
+    explain: (facts) => `${files(facts)} are waiting and run once the workflow runs automatically again.`,
   },
   'not-noted': {
     ...CLEARS,

@@ -22,8 +22,8 @@ export interface RunDocuments {
   /** The first one of each document. */
   readonly skips: ReadonlyMap<number, StepSkippedEvent>;
   readonly missingWords: readonly MissingWords[];
-  /** There is a result of a merge or a data row, which has an index past the sources and ends for them. */
-  readonly hasSharedResult: boolean;
+  /** A merged document, or that of a data row, has come to an end, whichever: it has an index past the sources. */
+  readonly hasSharedEnd: boolean;
 }
 
 /** How many documents came through in which way. */
@@ -116,12 +116,15 @@ export class DocumentEvents {
   read(sourceCount: number): RunDocuments {
     const { names, skips, sources = sourceCount } = this;
     const completions = this.allCompletions();
-    const isSaved = ({ fileIndex, success, excluded, skipped }: FileCompletedEvent) =>
-      !excluded && !skipped && (success || isHarmless(this.failures.get(fileIndex)));
-    const hasSharedResult = [...completions.values()].some((event) => event.fileIndex >= sources && isSaved(event));
+    const sharedEnds = [...completions.values()].filter(
+      ({ fileIndex, success, skipped }) =>
+        fileIndex >= sources && (success || skipped || isHarmless(this.failures.get(fileIndex))),
+    );
     // "Saved unchanged" is true only once something was saved: the run may have been stopped, or a merge have failed.
     const isTrue = ([index, failure]: [number, StepFailedEvent]) =>
-      !isHarmless(failure) || completions.has(index) || hasSharedResult;
+      !isHarmless(failure) ||
+      completions.has(index) ||
+      sharedEnds.some(({ skipped, excluded }) => !skipped && !excluded);
     return {
       names,
       completions,
@@ -129,7 +132,7 @@ export class DocumentEvents {
       skips,
       // A failure says more, also the one of a document in which there was nothing to hide.
       missingWords: [...this.missingWords].flatMap(([index, missing]) => (this.failures.has(index) ? [] : missing)),
-      hasSharedResult,
+      hasSharedEnd: sharedEnds.length > 0,
     };
   }
 

@@ -25,6 +25,7 @@ export const RUN_REASON_IDS = [
   'result-too-large',
   'result-not-saved',
   'no-room-to-work',
+  'service-full',
   'step-refused',
   'engine-failed',
   'usage-limit',
@@ -245,6 +246,11 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'no-room-to-work': (facts) => ({
     title: 'Not enough space to work',
     explanation: "The disk with Ostrel Orvend's temporary files is full. Free some space, then try again.",
+    fix: retry(facts),
+  }),
+  'service-full': (facts) => ({
+    title: 'No room left at Ostrel',
+    explanation: "The disk that Ostrel works on is full. There's nothing wrong with the file.",
     fix: retry(facts),
   }),
   'step-refused': (facts) => ({

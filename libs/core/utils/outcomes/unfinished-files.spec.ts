@@ -17,6 +17,8 @@ it.each<[string, NewEvent[], string]>([
   ['merged', [ended(3)], ''],
   ['merged without one', [failed(1), ended(3)], 'b'],
   ['merged, and then found nothing to redact', [nothingToRedact(3), ended(3, { success: false })], ''],
+  ['merged, and only searched what that made', [ended(3, { ...broken, skipped: true })], ''],
+  ['merged what somebody then took out', [ended(3, { excluded: true, outputPaths: [] })], ''],
   ['could not merge', [nothingToRedact(0), failed(3)], 'a b c'],
   ['failed after the merge', [failed(3), ended(3, broken)], 'a b c'],
 ])('offers what is left of a run that %s', (_, events, left) => {

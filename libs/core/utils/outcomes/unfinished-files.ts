@@ -20,59 +20,45 @@ export interface RunUnfinishedFiles {
   readonly cutOffBy?: 'quit' | 'crash';
 }
 
-/** Whatever failed or was never reached, in source order. Running the others again would only repeat what happened. */
-export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: readonly string[]): string[] {
-  return unfinishedFileNamesOf(RunDigest.of(events), sourceFiles);
+/** What a run has left to do. */
+export interface RunLeftovers {
+  /** Full paths of whatever failed or was never reached, in source order. Running the others again would only repeat what happened. */
+  readonly files: readonly string[];
+  /** The rows of a data file whose documents the run didn't come through with. */
+  readonly dataRows: DataRowsLeft | undefined;
+  /** The names of the documents that only have a result in the merged one. */
+  readonly merged: readonly string[];
 }
 
-export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const documents = readDocuments(digest, sourceFiles.length);
-  return sourceFiles.flatMap((path, index) =>
-    isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),
-  );
-}
-
-/** Rows of a data file whose documents the run didn't come through with. `asked` are those that it was to take, if not all. */
-export function unfinishedDataRowsOf(
-  digest: RunDigest,
-  sourceCount: number,
-  asked?: DataRowsLeft,
-): DataRowsLeft | undefined {
-  const documents = { ...digest.documents.read(sourceCount), hasSharedResult: false };
-  const indices = [...documents.names.keys()].filter((index) => index >= sourceCount);
-  if (indices.length === 0) return asked;
-  const left = indices.map((index, row) => ({ index, row })).filter(({ index }) => !isFinished(documents, index));
-  const rows = left.map(({ row }) => asked?.rows[row] ?? row);
-  return rows.length > 0 ? { rows, file: digest.documents.dataFile ?? '' } : undefined;
-}
-
-/** The full paths of the unfinished files, for runs that start again by themselves. */
-export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const documents = readDocuments(digest, sourceFiles.length);
-  return sourceFiles.filter((_, index) => !isFinished(documents, index));
-}
-
-/** The names of the documents that only have a result in the merged one. */
-export function mergedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const documents = readDocuments(digest, sourceFiles.length);
-  if (!documents.hasSharedResult) return [];
-  return sourceFiles
-    .filter((_, index) => isFinished(documents, index) && !documents.completions.has(index))
-    .map(getFileName);
-}
-
-function readDocuments(digest: RunDigest, sourceCount: number): RunDocuments {
-  const documents = digest.documents.read(sourceCount);
+/** `asked` are the data rows that the run was to take, if not all. */
+export function leftoversOf(digest: RunDigest, sourceFiles: readonly string[], asked?: DataRowsLeft): RunLeftovers {
+  const documents = digest.documents.read(sourceFiles.length);
+  const made = [...documents.names.keys()].filter((index) => index >= sourceFiles.length);
+  const rows = made.flatMap((index, row) => (isFinished(documents, index, false) ? [] : (asked?.rows[row] ?? row)));
+  const rowsLeft = rows.length > 0 ? { rows, file: digest.documents.dataFile ?? '' } : undefined;
   // The source files are needed until each row of the data file has its result.
-  return unfinishedDataRowsOf(digest, sourceCount) ? { ...documents, hasSharedResult: false } : documents;
+  const hasSharedEnd = documents.hasSharedEnd && !rowsLeft;
+  const isDone = sourceFiles.map((_, index) => isFinished(documents, index, hasSharedEnd));
+  return {
+    files: sourceFiles.filter((_, index) => !isDone[index]),
+    dataRows: made.length > 0 ? rowsLeft : asked,
+    merged: hasSharedEnd
+      ? sourceFiles.filter((_, index) => isDone[index] && !documents.completions.has(index)).map(getFileName)
+      : [],
+  };
 }
 
-function isFinished({ completions, failures, hasSharedResult }: RunDocuments, index: number): boolean {
+/** The names of the files that a run has left. */
+export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: readonly string[]): string[] {
+  return leftoversOf(RunDigest.of(events), sourceFiles).files.map(getFileName);
+}
+
+/** The sources of a merge have no end of their own: that of the merged document counts for them. */
+function isFinished({ completions, failures }: RunDocuments, index: number, hasSharedEnd: boolean): boolean {
   const completion = completions.get(index);
   if (completion && (completion.success || completion.excluded || completion.skipped)) return true;
   const failure = failures.get(index);
-  // The sources of a merge have no end of their own: the merged document's result counts for them.
-  return failure ? isSkipReason(failure.reasonId) : !completion && hasSharedResult;
+  return failure ? isSkipReason(failure.reasonId) : !completion && hasSharedEnd;
 }
 
 export function unfinishedFilesFrom(

@@ -1,21 +1,31 @@
 import { Injectable, inject, linkedSignal, signal } from '@angular/core';
 
-/** About as many rows as a window shows; more are drawn while scrolling. */
+/** About as many rows as a window shows. */
 const FIRST_ROWS = 20;
-const MORE_ROWS = 40;
 
 /** What a long list shows. */
 export class ListPlace {
   readonly tab = signal(0);
   readonly query = signal('');
-  readonly drawnCount = linkedSignal({
-    source: () => [this.tab(), this.query()],
-    computation: () => FIRST_ROWS,
-  });
   scrollTop = 0;
 
-  drawMore(): void {
-    this.drawnCount.update((count) => count + MORE_ROWS);
+  private readonly drawn = linkedSignal({
+    source: () => [this.tab(), this.query()],
+    computation: () => ({ from: 0, to: FIRST_ROWS }),
+  });
+
+  /** The rows to draw, and how many there are before and after them. */
+  part<Row>(rows: readonly Row[]): { before: number; drawn: readonly Row[]; after: number } {
+    const { from, to } = this.drawn();
+    return {
+      before: Math.min(from, rows.length),
+      drawn: rows.slice(from, to),
+      after: Math.max(0, rows.length - to),
+    };
+  }
+
+  draw(from: number, to: number): void {
+    this.drawn.set({ from: Math.max(0, from), to: Math.max(0, to) });
   }
 }
 

@@ -56,3 +56,9 @@ it.each<[string, object, object]>([
 it('keeps the row of a workflow whose document is lost', () => {
   expect([read({ document: 'x' }), read({ document: null })]).toEqual([row, row]);
 });
+
+it('tells workflows apart that somebody has copied by hand', () => {
+  const copies = readSavedWorkflows([whole, { ...whole, name: 'Copy' }, { ...whole, name: 'Another' }]);
+  const ids = ['w', 'w-copy', 'w-copy-copy'];
+  expect([copies.map(({ id }) => id), copies.map(({ document }) => document?.id)]).toEqual([ids, ids]);
+});

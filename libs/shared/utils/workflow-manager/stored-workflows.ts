@@ -93,8 +93,16 @@ const entry = z.looseObject({
 
 /** Reads the stored list, newest first. Entries without an id or a name are left out; other damage is repaired. */
 export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEntry[] {
+  const ids = new Set<string>();
+  /** Somebody may have copied an entry by hand. With one id, a change of either would overwrite the other. */
+  const ownId = (id: string): string => {
+    if (ids.has(id)) return ownId(`${id}-copy`);
+    ids.add(id);
+    return id;
+  };
   return stored
     .flatMap((value) => readStoredRecord(entry, value) ?? [])
+    .map((read) => ({ ...read, id: ownId(read.id) }))
     .map(({ document: own, ...rest }) =>
       normalizeSavedWorkflowEntry(own ? { ...rest, document: { ...own, id: rest.id, name: rest.name } } : rest),
     )

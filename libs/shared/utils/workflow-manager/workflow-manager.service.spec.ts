@@ -160,11 +160,9 @@ describe('WorkflowManagerService', () => {
       expect(storage.save).toHaveBeenCalledTimes(2);
     });
 
-    it('saves steps without touching how the workflow runs', () => {
-      manager.savedWorkflows.set([
-        entryOf('a', { mode: 'auto', watchEnabled: false, watchStopped: 'watch-failed' }),
-        entryOf('b'),
-      ]);
+    it('saves steps without touching how the workflow runs, or what a later version has added', () => {
+      const stopped = entryOf('a', { mode: 'auto', watchEnabled: false, watchStopped: 'watch-failed' });
+      manager.savedWorkflows.set([Object.assign(stopped, { addedLater: 1 }), entryOf('b')]);
       manager.markSaved(documentOf('a', 'New name'), 3);
       expect(ids()).toEqual(['a', 'b']);
       expect(entry('a')).toMatchObject({
@@ -173,6 +171,7 @@ describe('WorkflowManagerService', () => {
         mode: 'auto',
         watchEnabled: false,
         watchStopped: 'watch-failed',
+        addedLater: 1,
       });
       manager.markSaved(documentOf('c'), 1);
       expect(ids()).toEqual(['c', 'a', 'b']);

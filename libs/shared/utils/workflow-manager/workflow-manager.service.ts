@@ -166,7 +166,7 @@ export class WorkflowManagerService {
     this.activateDocument(document, filePath);
     const saved = { ...this.entryOfOpenWorkflow(stepCount), document };
     if (this.find(document.id)) {
-      this.change(document.id, (entry) => ({ ...runSettingsOf(entry), ...saved, mode: workflowModeOf(entry) }));
+      this.change(document.id, (entry) => ({ ...entry, ...saved, mode: workflowModeOf(entry) }));
     } else {
       this.listFirst(saved);
     }
@@ -317,15 +317,6 @@ export class WorkflowManagerService {
   private change(id: string, changed: (entry: SavedWorkflowEntry) => SavedWorkflowEntry): void {
     this.savedWorkflows.update((entries) => entries.map((entry) => (entry.id === id ? changed(entry) : entry)));
   }
-}
-
-function runSettingsOf({ watchEnabled, manualRunFolders, watchStopped, watchStopClosed }: SavedWorkflowEntry) {
-  return {
-    ...(watchEnabled !== undefined && { watchEnabled }),
-    ...(manualRunFolders && { manualRunFolders }),
-    ...(watchStopped && { watchStopped }),
-    ...(watchStopClosed && { watchStopClosed }),
-  };
 }
 
 /** A new workflow with a document's steps; nothing is shared with the source, which may be edited later. */

@@ -1,10 +1,10 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
-import { unfinishedFilesOf } from '@orvend/core-utils';
+import { leftoversOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
-import { rowOf, unfinishedRowsOf } from './run-row';
+import { rowOf } from './run-row';
 
 /** The time between two notes of what runs have saved; each note writes the whole history. */
 const NOTE_SAVED_MS = 3_000;
@@ -26,18 +26,19 @@ export class HiddenRows {
   }
 
   begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
-    const row = hiddenRowOf(run, snapshot);
     const { sourceFiles: documents, destFolder: resultsFolder } = snapshot;
-    if (snapshot.rowId) {
-      // An automatic run has a hidden row already, which held its files before it began.
-      this.history.takeOver(row, documents);
-      return;
-    }
-    this.history.beginRun(row, documents);
+    this.history.beginRun(hiddenRowOf(run, snapshot), documents);
+    // An automatic run has a hidden row already: its files were taken, and its notes begun, before it could start.
+    if (snapshot.rowId) return;
     // An automatic workflow that somebody runs by hand would otherwise find the same files new, and make them twice.
     this.bridge.invoke('watch:take', { id: snapshot.workflowId, files: documents }).catch(() => undefined);
     // Whoever starts a run sees whether it comes to its end, so it may do without notes.
     this.bridge.invoke('run:begin', { runId: run.rowId, documents, resultsFolder }).catch(() => undefined);
+  }
+
+  /** At once: whoever stops a run may quit before it has come to its end. */
+  noteStop(run: LiveRun): void {
+    if (run.snapshot && !run.recorded) this.history.updateRunning([hiddenRowOf(run, run.snapshot)]);
   }
 
   take(run: LiveRun, event: RunEvent): void {
@@ -62,20 +63,20 @@ export class HiddenRows {
 
 function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
   const { startedAt, sourceFolder, destFolder } = snapshot;
-  const waitingFiles = unfinishedFilesOf(run.digest, snapshot.sourceFiles);
+  const { files: waitingFiles, dataRows } = leftoversOf(run.digest, snapshot.sourceFiles, snapshot.dataRows);
   return {
-    // The files that are left stand below, with their folders.
-    ...rowOf(run, snapshot, []),
+    ...rowOf(run, snapshot),
     attempt: {
       status: 'running',
       reason: 'run-in-progress',
       waitingFiles,
       waitingCount: waitingFiles.length,
       // Also when there are none: the row may hold those of a moment ago.
-      dataRows: unfinishedRowsOf(run, snapshot),
+      dataRows,
       waitingSince: startedAt,
       sourceFolder,
       destFolder,
+      ...(run.cancelToken.cancelled && { isStopped: true }),
     },
   };
 }

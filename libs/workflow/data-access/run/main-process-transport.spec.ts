@@ -82,12 +82,15 @@ describe('MainProcessTransport', () => {
     await expect(transport.localExec.call(ROTATE)).rejects.toEqual(failure);
     main.answer('local:run', later<LocalCallEnvelope>().promise);
     main.answer('api:call-async', later<ApiCallResponse>().promise);
+    main.answer('api:call', later<ApiCallResponse>().promise);
     main.answer('local:cancel', new Error('gone'));
     void transport.localExec.call({ ...ROTATE, requestId: 'r2' });
     void transport.apiCallAsync({ ...CALL, requestId: 'j1' });
+    void transport.apiCall(CALL);
     expect(transport.inFlight).toEqual({ localOperations: 1, cloudJobs: 1 });
     transport.cancelInFlight();
-    expect([main.sent('local:cancel'), main.sent('api:cancel-async')]).toEqual([['r2'], ['j1']]);
+    const [{ requestId } = {}] = main.sent('api:call') as { requestId?: string }[];
+    expect([main.sent('local:cancel'), main.sent('api:cancel-async')]).toEqual([['r2'], ['j1', requestId]]);
   });
 
   it.each<[string, ApiCallResponse | Error, number]>([
@@ -95,7 +98,9 @@ describe('MainProcessTransport', () => {
     ['the main process’s own refusal', { status: 401, headers: {}, body: 'Not signed in', ok: false }, 1],
     ['a lost job', { ...NO_ANSWER, failure: 'no-connection' }, 2],
     ['a broken connection', failure('no-connection', 'read ECONNRESET'), 2],
+    ['a session that can’t be renewed for now', { ...NO_ANSWER, status: 401, failure: 'not-sent' }, 2],
     ['a slow service', { ...NO_ANSWER, failure: 'no-answer-in-time' }, 1],
+    ['a job that takes too long', { ...NO_ANSWER, headers: ANSWER.headers, failure: 'no-answer-in-time' }, 0],
     ['a service that names no result', NO_ANSWER, 1],
     ['a document that can’t be read', failure('unreadable', 'EIO: i/o error, read'), 1],
     ['a full disk', failure('ENOSPC', 'No space left'), 1],
@@ -105,6 +110,15 @@ describe('MainProcessTransport', () => {
     main.answer('api:call', answer);
     await transport.apiCall(CALL).catch(() => undefined);
     expect(connectivity.strikes()).toBe(strikes);
+  });
+
+  it('tells of a lost connection while a job waits for it, and of its return', () => {
+    main.answer('api:call-async', later<ApiCallResponse>().promise);
+    void transport.apiCallAsync({ ...CALL, requestId: 'j1' });
+    for (const requestId of ['j1', 'j1', 'j2']) main.push('api:job-progress', { requestId, failure: 'no-connection' });
+    expect([connectivity.strikes(), connectivity.isOffline()]).toEqual([2, true]);
+    main.push('api:job-progress', { requestId: 'j1', progress: 0.5 });
+    expect(connectivity.isOffline()).toBe(false);
   });
 
   it('doesn’t take a stopped run for a lost connection', async () => {

@@ -9,6 +9,7 @@ import { base64ToBytes, bytesToBase64 } from './base64';
 export class MainProcessTransport implements RunnerTransport {
   private readonly localInFlight = new Set<string>();
   private readonly asyncInFlight = new Set<string>();
+  private readonly callsInFlight = new Set<string>();
 
   constructor(
     private readonly bridge: BridgeService,
@@ -25,27 +26,30 @@ export class MainProcessTransport implements RunnerTransport {
   /** The run ends by itself soon after; a request that fails here changes nothing about that. */
   cancelInFlight(): void {
     for (const id of this.localInFlight) this.localExec.cancel(id).catch(() => undefined);
-    for (const id of this.asyncInFlight) this.bridge.invoke('api:cancel-async', id).catch(() => undefined);
+    for (const id of [...this.asyncInFlight, ...this.callsInFlight])
+      this.bridge.invoke('api:cancel-async', id).catch(() => undefined);
   }
 
-  readonly apiCall: ApiCallFn = (request) => this.watchReachability(this.bridge.invoke('api:call', request));
+  readonly apiCall: ApiCallFn = (request) => {
+    const requestId = crypto.randomUUID();
+    const answer = this.watchReachability(this.bridge.invoke('api:call', { ...request, requestId }));
+    return follow(answer, this.callsInFlight, requestId);
+  };
 
   readonly apiCallAsync: AsyncApiCallFn = (request, onProgress) => {
-    const unsubscribe = this.bridge.on('api:job-progress', ({ requestId, progress }) => {
-      if (requestId === request.requestId) onProgress?.(progress);
+    const unsubscribe = this.bridge.on('api:job-progress', ({ requestId, progress, failure }) => {
+      if (requestId !== request.requestId) return;
+      if (progress !== undefined) onProgress?.(progress);
+      // A job outlasts minutes without a network, and the person should know what it waits for.
+      if (failure) this.reportFailure(failure);
+      else this.connectivity.reportReachable();
     });
     const answer = this.watchReachability(this.bridge.invoke('api:call-async', request));
     return follow(answer, this.asyncInFlight, request.requestId, unsubscribe);
   };
 
-  readonly fileRead = async (path: string): Promise<Uint8Array> => {
-    const content = await this.bridge.invoke('file:read-bytes', path);
-    // An unreadable file must not pass for an empty one: its result would be empty, too.
-    if (content === null) {
-      throw Object.assign(new Error("ENOENT: The file is gone or can't be read"), { code: 'ENOENT' });
-    }
-    return base64ToBytes(content);
-  };
+  readonly fileRead = async (path: string): Promise<Uint8Array> =>
+    base64ToBytes(present(await this.bridge.invoke('file:read-bytes', path)));
 
   readonly fileWrite = (filePath: string, data: Uint8Array | string): Promise<void> =>
     typeof data === 'string'
@@ -59,6 +63,7 @@ export class MainProcessTransport implements RunnerTransport {
   readonly listDir = (folder: string): Promise<string[]> => this.bridge.invoke('folder:list-tree', folder);
 
   readonly pathOps = {
+    readText: async (path) => present(await this.bridge.invoke('file:read-text', path)),
     readSizes: (folder, names) => this.bridge.invoke('folder:file-sizes', { folder, names }),
     readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
     readShownSizes: (path) => this.bridge.invoke('file:shown-page-sizes', path),
@@ -90,8 +95,8 @@ export class MainProcessTransport implements RunnerTransport {
   private async watchReachability(call: Promise<ApiCallResponse>): Promise<ApiCallResponse> {
     try {
       const answer = await call;
-      // An answer that the main process gave itself has no headers, whatever its status.
-      if (answer.status > 0 && Object.keys(answer.headers).length > 0) this.connectivity.reportReachable();
+      // Only the service sends headers, whatever the main process makes of its answer.
+      if (Object.keys(answer.headers).length > 0) this.connectivity.reportReachable();
       else this.reportFailure(answer.failure);
       return answer;
     } catch (error) {
@@ -103,17 +108,23 @@ export class MainProcessTransport implements RunnerTransport {
   /** Calls of a stopped run end without an answer as well, which says nothing about the connection. */
   private reportFailure(code: string | undefined): void {
     if (this.cancelToken.cancelled) return;
-    if (code === 'no-connection') this.connectivity.reportUnreachable();
+    if (code === 'no-connection' || code === 'not-sent') this.connectivity.reportUnreachable();
     else if (code === 'no-answer-in-time') this.connectivity.reportSilence();
   }
 }
 
-async function follow<T>(call: Promise<T>, inFlight: Set<string>, id: string, unsubscribe: () => void): Promise<T> {
+/** An unreadable file must not pass for an empty one: its result would be empty, too. */
+function present(content: string | null): string {
+  if (content !== null) return content;
+  throw Object.assign(new Error("ENOENT: The file is gone or can't be read"), { code: 'ENOENT' });
+}
+
+async function follow<T>(call: Promise<T>, inFlight: Set<string>, id: string, unsubscribe?: () => void): Promise<T> {
   inFlight.add(id);
   try {
     return await call;
   } finally {
-    unsubscribe();
+    unsubscribe?.();
     inFlight.delete(id);
   }
 }

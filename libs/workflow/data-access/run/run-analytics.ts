@@ -12,11 +12,6 @@ import { AnalyticsEventName, phaseOfCompletedRun, RunEventType } from '@orvend/c
 import type { LocalFallbackInfo, ReviewDecision } from '@orvend/workflow-utils';
 import type { LiveRun } from './live-run';
 
-interface StartedStep {
-  readonly startedAt: string;
-  readonly identity: AnalyticsProperties;
-}
-
 type StepReference = Pick<StepStartedEvent, 'fileIndex' | 'stepIndex' | 'blockId'>;
 
 /**
@@ -24,7 +19,7 @@ type StepReference = Pick<StepStartedEvent, 'fileIndex' | 'stepIndex' | 'blockId
  * or sentence goes along. Every started step and every run gets exactly one end.
  */
 export class RunAnalytics {
-  private readonly startedSteps = new Map<string, StartedStep>();
+  private readonly startedSteps = new Map<string, StepStartedEvent>();
   private pausedReview: ReviewPausedEvent | undefined;
 
   constructor(
@@ -37,12 +32,10 @@ export class RunAnalytics {
       case RunEventType.RUN_STARTED:
         this.runStarted(event);
         break;
-      case RunEventType.STEP_STARTED: {
-        const identity = this.stepIdentity(event);
-        this.startedSteps.set(keyOf(event), { startedAt: event.timestampUtc, identity });
-        this.step('requested', identity);
+      case RunEventType.STEP_STARTED:
+        this.startedSteps.set(keyOf(event), event);
+        this.step('requested', this.stepIdentity(event));
         break;
-      }
       case RunEventType.STEP_SKIPPED:
         this.startedSteps.delete(keyOf(event));
         this.step('cancelled', { ...this.stepIdentity(event), skipped: true, skip_reason: event.reasonKind });
@@ -144,8 +137,9 @@ export class RunAnalytics {
 
   /** Steps that were under way when the run ended. */
   private endAbandonedSteps(status: 'cancelled' | 'failed', endedAt: string, properties: AnalyticsProperties): void {
-    for (const { identity, startedAt } of this.startedSteps.values()) {
-      this.step(status, { ...identity, ...properties, duration_ms: elapsedMs(startedAt, endedAt) });
+    for (const event of this.startedSteps.values()) {
+      const duration = elapsedMs(event.timestampUtc, endedAt);
+      this.step(status, { ...this.stepIdentity(event), ...properties, duration_ms: duration });
     }
     this.startedSteps.clear();
   }
@@ -153,7 +147,7 @@ export class RunAnalytics {
   /** Some failures of a merge end a step that never reported its start. */
   private endedStep(event: StepReference & { readonly timestampUtc: string }): AnalyticsProperties {
     const key = keyOf(event);
-    const startedAt = this.startedSteps.get(key)?.startedAt;
+    const startedAt = this.startedSteps.get(key)?.timestampUtc;
     this.startedSteps.delete(key);
     return { ...this.stepIdentity(event), duration_ms: elapsedMs(startedAt, event.timestampUtc) };
   }

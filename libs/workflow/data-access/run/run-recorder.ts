@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
-import { formatRunLog, unfinishedFileNamesOf } from '@orvend/core-utils';
+import { formatRunLog, getFileName, leftoversOf, unfinishedFilesFrom } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '../workflow-store';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
-import { rowOf, unfinishedRowsOf } from './run-row';
+import { rowOf } from './run-row';
 
 /** Events between which the page gets its turn: the text of a large run takes its time, and so does sending it. */
 const LOGGED_AT_ONCE = 1_000;
@@ -34,17 +34,21 @@ export class RunRecorder {
     if (!state || !run.snapshot || run.recorded) return;
     run.recorded = true;
 
-    const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
-    this.store.setUnfinishedFiles(run.workflowId, unfinished, unfinishedRowsOf(run, run.snapshot));
+    const { files, dataRows, merged } = leftoversOf(run.digest, run.snapshot.sourceFiles, run.snapshot.dataRows);
+    const unfinished = files.map(getFileName);
+    this.store.setUnfinishedFiles(run.workflowId, unfinished, dataRows);
     // The workflow may have been renamed while it ran.
     const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;
-    const row = rowOf(run, { ...run.snapshot, workflowName }, unfinished);
-    const { unfinishedFiles } = row;
-    // A run that has failed by itself has no last event, and nobody has stopped it.
-    const isCrash = !run.outcome && unfinishedFiles;
-    const entry: RunHistoryEntry = isCrash
-      ? { ...row, unfinishedFiles: { ...unfinishedFiles, cutOffBy: 'crash' } }
-      : row;
+    const entry: RunHistoryEntry = {
+      ...rowOf(run, { ...run.snapshot, workflowName }),
+      ...(unfinished.length > 0 && {
+        unfinishedFiles: {
+          ...unfinishedFilesFrom(unfinished, dataRows, merged),
+          // A run that has failed by itself has no last event, and nobody has stopped it.
+          ...(!run.outcome && { cutOffBy: 'crash' }),
+        },
+      }),
+    };
     this.history.recordRun(entry);
     for (const listener of this.listeners) listener(entry, run.snapshot);
     void this.writeLog(entry.id, state.events);

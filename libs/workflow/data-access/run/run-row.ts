@@ -1,21 +1,9 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import {
-  countRunDocuments,
-  fileResultsOf,
-  mergedFileNamesOf,
-  unfinishedFilesFrom,
-  runResultDetailOf,
-  unfinishedDataRowsOf,
-  unfinishedFileNamesOf,
-} from '@orvend/core-utils';
+import { countRunDocuments, fileResultsOf, runResultDetailOf } from '@orvend/core-utils';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 
-/** A run's row in History as it would read if the run ended now. */
-export function rowOf(
-  run: LiveRun,
-  snapshot: WorkflowRunSnapshot,
-  unfinished = unfinishedFileNamesOf(run.digest, snapshot.sourceFiles),
-): RunHistoryEntry {
+/** A run's row in History as it would read if the run ended now, but for the files that it has left. */
+export function rowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
   const completedAt = new Date();
   const { succeededFiles, failedFiles, skippedFiles, excludedFiles } = run.outcome ?? run.digest.documents.count();
   const counts = {
@@ -44,16 +32,5 @@ export function rowOf(
     executionMode: run.executionMode,
     localSteps: run.localSteps,
     ...runResultDetailOf(run.digest, snapshot),
-    ...(unfinished.length > 0 && {
-      unfinishedFiles: unfinishedFilesFrom(
-        unfinished,
-        unfinishedRowsOf(run, snapshot),
-        mergedFileNamesOf(run.digest, snapshot.sourceFiles),
-      ),
-    }),
   };
 }
-
-/** The unfinished rows of the whole data file, of which the run may have taken a part. */
-export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot) =>
-  unfinishedDataRowsOf(digest, sourceFiles.length, dataRows);

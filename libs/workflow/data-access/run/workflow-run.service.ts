@@ -66,11 +66,6 @@ export class WorkflowRunService {
     return this.runs.has(workflowId);
   }
 
-  /** Whether a hidden row in History belongs to a run of this window. */
-  isAtWork(rowId: string): boolean {
-    return [...this.runs.values()].some((run) => run.rowId === rowId);
-  }
-
   /**
    * False when the workflow has a run already; the caller must then not go on. `onStop` is called when somebody stops
    * the run before it has started: the caller then gives the reservation up.
@@ -206,7 +201,10 @@ export class WorkflowRunService {
       run.analytics.reportReviewStopped();
       this.settle(run, NO_MORE);
     }
-    if (isFirst) run.analytics.reportStop();
+    if (isFirst) {
+      run.analytics.reportStop();
+      this.hiddenRows.noteStop(run);
+    }
     this.store.markCancelling(workflowId);
     this.mirrorBadge(workflowId);
   }

@@ -42,7 +42,7 @@ describe('the builder', () => {
     desk = new RunDesk({
       'dialog:open-files': () => new Promise((resolve) => (pickFile = resolve)),
       'file:size': 4,
-      'file:read-bytes': btoa('Name\n'),
+      'file:read-text': 'Name\n',
     });
     await desk.load(readyEntry('a', { document: documentOf('a', DATA, WATERMARK, storedStep('a')) }), readyEntry('b'));
     desk.manager.loadFromIndex(desk.disk[0]!);
@@ -96,7 +96,7 @@ describe('the builder', () => {
   ])('reads an unusable data file again when the person %s', async (_, act) => {
     const isBlocked = () => page.host.textContent.includes("can't read rows.csv");
     expect(isBlocked()).toBe(true);
-    desk.main.answer('file:read-bytes', btoa('Name\nMara\n'));
+    desk.main.answer('file:read-text', 'Name\nMara\n');
     await act();
     await settle();
     expect(isBlocked()).toBe(false);

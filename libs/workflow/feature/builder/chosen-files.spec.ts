@@ -24,13 +24,13 @@ let desk: BuilderDesk;
 beforeEach(() => {
   reads = new Map();
   const read = (file: unknown) => new Promise<string | null>((resolve) => reads.set(String(file), resolve));
-  desk = new BuilderDesk({ 'file:read-bytes': read, 'file:size': 4 });
+  desk = new BuilderDesk({ 'file:read-bytes': read, 'file:read-text': read, 'file:size': 4 });
 });
 
 describe('the data file', () => {
   const facts = () => desk.get(WorkflowFacts).dataFile();
   const answer = async (path: string, content: string | null) => {
-    reads.get(path)?.(content && btoa(content));
+    reads.get(path)?.(content);
     await settle();
   };
 

@@ -26,8 +26,10 @@ export class RunAnswers {
 
   /** Files may have changed while the person was in another application. The next run looks at them anew. */
   forgetSizes(): void {
-    const { destInUseBy } = this.facts.run();
+    const { destInUseBy, changedRows } = this.facts.run();
     this.facts.run.set({
+      // Who looks into the data file comes back to answer this.
+      changedRows,
       destInUseBy: destInUseBy && this.runs.destFolderInUseBy(this.workflow.destFolder(), this.workflow.id()),
     });
   }

@@ -11,6 +11,13 @@ export interface OnlyFiles {
   readonly dataRows?: DataRowsLeft | undefined;
 }
 
+/** The workflow as such a run sees it: whatever else lies in the folder, or in the workflow's own, doesn't matter. */
+export function limitedTo(onlyFiles: OnlyFiles | undefined, workflow: RunCheckWorkflow): RunCheckWorkflow {
+  if (!onlyFiles) return workflow;
+  const supported = workflow.sourceFileCount ?? onlyFiles.names.size;
+  return { ...workflow, sourceFolder: onlyFiles.folder, sourceScan: { exists: true, supported, unsupported: 0 } };
+}
+
 /** The workflow as it was when the run was started by the person. Later changes on the page don't affect the run. */
 export interface AskedRun {
   readonly trigger: RunTrigger;

@@ -51,6 +51,12 @@ describe('the banner', () => {
     expect(shown()).toMatchObject({ offerAutomation: false });
     await run();
     expect(shown()).toMatchObject({ tone: 'success', offerAutomation: false });
+    desk.manager.setSourceFolder('/new');
+    desk.get(RunControl).runTheRest({ fileNames: ['a.pdf'], sourceFolder: '/older' });
+    await settle();
+    await desk.finish(desk.runs.at(-1)!);
+    expect(shown()).toMatchObject({ tone: 'success', offerAutomation: false });
+    expect(desk.stored('a')?.manualRunFolders).toEqual(['/in-a']);
   });
 
   it('offers the failed documents again once the workflow has changed', async () => {
@@ -289,7 +295,9 @@ describe('the banner', () => {
     expect(await titleOffline('wrong-password')).toBe('1 of 2 documents processed. 1 failed.');
   });
 
-  it('opens the one merged file', async () => {
+  it('opens the one merged file, or its folder once it has another name', async () => {
+    desk.main.answer('file:size', 1000);
+    desk.main.answer('shell:show-in-folder', { ok: true });
     desk.open('merge');
     await settle();
     desk.get(RunControl).run();
@@ -307,7 +315,12 @@ describe('the banner', () => {
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
     expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
     await desk.get(RunBanner).openResults();
-    expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
+    desk.main.answer('file:size', 0);
+    await desk.get(RunBanner).openResults();
+    expect([desk.main.sent('shell:open-file'), desk.main.sent('shell:show-in-folder')]).toEqual([
+      ['/out-merge/merged.pdf'],
+      [{ folder: '/out-merge' }],
+    ]);
   });
 
   it("leads to the workflow's newest run, or to all of them", async () => {

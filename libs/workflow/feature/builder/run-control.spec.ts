@@ -11,6 +11,7 @@ import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
+import { RunMode } from './run-mode';
 import { RunReadiness } from './run-readiness';
 import { StepAdding } from './step-adding';
 import { newStep, settle } from './testing/builder-desk';
@@ -220,6 +221,35 @@ describe('a run by hand', () => {
     expect(ran()[3]).toEqual(['/new/a.pdf', '/new/b.pdf']);
   });
 
+  it('of the rest is judged by its own documents and their folder', async () => {
+    await open({}, readyEntry('a', { destFolder: '/in-a' }));
+    await perform(keep('results-in-source-folder'));
+    await run();
+    await desk.finish(desk.runs[0]!, { succeededFiles: 0, failedFiles: 2 });
+    desk.main.answer('dialog:open-folder', '/new');
+    await desk.get(WorkflowFolders).pick('documents');
+    await perform({ kind: 'run-the-rest', label: 'Retry the 2 files' });
+    expect([ran().length, refusals()]).toEqual([1, ['choices_pending']]);
+    expect(desk.get(RunReadiness).checklist().choices).toMatchObject([{ id: 'results-in-source-folder' }]);
+    await perform(keep('results-in-source-folder'));
+    expect(ran()[1]).toEqual(['/in-a/a.pdf', '/in-a/b.pdf']);
+
+    await open({
+      'folder:check-run': { ...FOLDERS_ARE_THERE, source: { exists: true, supported: 40, unsupported: 0 } },
+    });
+    desk.get(StepAdding).add(newStep('', 'merge-pdfs'), 0);
+    await settle();
+    await perform(THE_REST);
+    expect([ran(), desk.get(RunReadiness).canRun()]).toEqual([[['/in-a/b.pdf']], false]);
+
+    // The folder is empty by now, which isn't what keeps this run from starting.
+    const emptied = { ...FOLDERS_ARE_THERE, source: { exists: true, supported: 0, unsupported: 0 } };
+    await open({ 'folder:check-run': emptied });
+    settings().setExecutionMode('local');
+    await perform({ ...THE_REST, sourceFolder: '/older' });
+    expect(desk.toasts).toEqual([`Step 1 · Optimize PDF: ${NO_CLOUD}`]);
+  });
+
   it('of the rest finds the documents again in a folder that was renamed and chosen anew', async () => {
     await run();
     const gone = { exists: false, supported: 0, unsupported: 0 };
@@ -259,7 +289,7 @@ describe('a run by hand', () => {
       ...FOLDERS_ARE_THERE,
       source: { ...FOLDERS_ARE_THERE.source, supported: 1 },
     });
-    desk.main.answer('file:read-bytes', btoa('name\nNew\nAnn\nBob\nCid\nDan\nEve\n'));
+    desk.main.answer('file:read-text', 'name\nNew\nAnn\nBob\nCid\nDan\nEve\n');
     const data = newStep('', 'import-data');
     const parameterValues = { dataSourcePath: '/clients.csv', namingTemplate: 'For {{name}}' };
     desk.get(StepAdding).add({ ...data, parameterValues }, 0);
@@ -274,7 +304,17 @@ describe('a run by hand', () => {
         },
       ],
     ]);
-    await perform(keep('data-file-changed'));
+    const answer = () => desk.get(RunReadiness).checklist().choices[0]!.fix!;
+    const sheet = (names: string) => desk.main.answer('file:read-text', `name\n${names}`);
+    // The person looks into the file, and changes it once more.
+    sheet('New\nAmy\nBob\nCid\nDan\nEve\n');
+    desk.get(RunAnswers).forgetSizes();
+    await perform(answer());
+    expect([ran(), desk.get(RunReadiness).checklist().choices]).toMatchObject([
+      [],
+      [{ explanation: expect.stringContaining('“For Amy”') }],
+    ]);
+    await perform(answer());
     expect(desk.runs.map(({ request }) => request.dataRows)).toEqual([[1, 2, 3, 4]]);
     await desk.finish(desk.runs[0]!);
     await perform(left(7));
@@ -292,17 +332,23 @@ describe('a run by hand', () => {
     expect(ran()[1]).toEqual(['/in-a/a.pdf', '/in-a/b.pdf']);
   });
 
-  it('begins by itself after the sign-in that it waited for, unless its banner was closed', async () => {
+  it('begins by itself after the sign-in that it waited for', async () => {
     await setSession(SIGNED_OUT);
     await perform(THE_REST);
     await setSession(SIGNED_IN);
     expect([ran(), refusals()]).toEqual([[['/in-a/b.pdf']], ['not_signed_in']]);
-    await desk.finish(desk.runs[0]!);
+  });
+
+  it.each<[string, () => void]>([
+    ['closed its banner', () => desk.get(RunBanner).close()],
+    ['made the workflow automatic', () => desk.get(RunMode).set('auto')],
+  ])('begins no more after a sign-in once somebody has %s', async (_, change) => {
     await setSession(SIGNED_OUT);
     await run();
-    desk.get(RunBanner).close();
+    change();
+    expect(desk.get(RunBanner).view()).toBeUndefined();
     await setSession(SIGNED_IN);
-    expect(ran()).toHaveLength(1);
+    expect(ran()).toEqual([]);
   });
 
   it.each<[string, () => unknown]>([

@@ -2,9 +2,11 @@ import { Injectable, inject } from '@angular/core';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import type { WorkflowMode } from '@orvend/shared-utils';
-import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from './folder-watches';
+import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
 import { RunReadiness } from './run-readiness';
+import { WorkflowFacts } from './workflow-facts';
 
 /**
  * Whether the open workflow is manual or automatic, and whether its folder is being watched. These differ: an automatic
@@ -13,6 +15,8 @@ import { RunReadiness } from './run-readiness';
 @Injectable()
 export class RunMode {
   private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly answers = inject(RunAnswers);
   private readonly readiness = inject(RunReadiness);
   private readonly watches = inject(FolderWatches);
   private readonly analytics = inject(AnalyticsService);
@@ -20,6 +24,9 @@ export class RunMode {
   /** Choosing "automatic" doesn't start the watching; `toggleWatch` does. */
   set(mode: WorkflowMode): void {
     if (mode === this.workflow.mode() || !this.workflow.mayChange()) return;
+    // A run that waits for the person to sign in is no longer wanted.
+    this.facts.runStop.set(undefined);
+    this.answers.clear();
     this.workflow.ensureListed();
     const entry = this.workflow.entry();
     if (mode === 'auto') this.workflow.changeEntry({ mode });

@@ -10,6 +10,7 @@ import {
   checks,
   findOversizedFiles,
   firstBlockerLine,
+  hasRunBlockers,
   isKnownStep,
   resolveOutputBaseName,
   stepFilesOf,
@@ -18,7 +19,7 @@ import {
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import type { AskedRun } from './run-attempt';
-import { RunAttempt } from './run-attempt';
+import { RunAttempt, limitedTo } from './run-attempt';
 import { RunReadiness } from './run-readiness';
 import type { RefusalCounts } from './run-refusal';
 import { RUN_REFUSALS, RunRefusal } from './run-refusal';
@@ -76,13 +77,12 @@ export class RunPreflight {
   private readAsked(trigger: RunTrigger): AskedRun {
     const workflow = this.readiness.checked();
     const onlyFiles = this.answers.onlyFiles();
-    const isElsewhere = onlyFiles !== undefined && onlyFiles.folder !== workflow.sourceFolder;
     return {
       trigger,
       workflowId: this.workflow.id(),
       workflowName: this.workflow.name(),
       isAutomatic: this.workflow.isAutomatic(),
-      workflow: isElsewhere ? { ...workflow, sourceFolder: onlyFiles.folder, sourceScan: null } : workflow,
+      workflow: limitedTo(onlyFiles, workflow),
       validation: this.readiness.validationContext(),
       creditsEstimate: this.readiness.creditsEstimate(),
       accepted: this.answers.accepted(),
@@ -183,7 +183,7 @@ export class RunPreflight {
     if (!first) return;
     // Messages are never reported: they can name a file or a column.
     const counts = { error_count: errors.length, first_error_step_index: first.stepIndex };
-    const isListed = this.isShown(attempt) && this.readiness.hasBlockers();
+    const isListed = this.isShown(attempt) && hasRunBlockers(this.readiness.nextRunChecks());
     if (this.isShown(attempt)) this.store.setValidationResults(issues);
     if (isListed) this.answers.holdsRun.set(true);
     const toast = isListed ? undefined : firstBlockerLine(workflow.steps, issues);
@@ -225,10 +225,12 @@ export class RunPreflight {
   }
 
   private needAnswers(attempt: RunAttempt, found: RunFacts): void {
-    const { workflow, isAutomatic, accepted } = attempt.asked;
-    // If the page shows this workflow and folder, its checklist decides, so that the person sees the same questions.
-    const isOnPage = this.isShown(attempt) && workflow.sourceFolder === this.workflow.sourceFolder();
-    const { blockers, choices } = isOnPage ? this.readiness.checks() : checks({ ...workflow, ...found }, isAutomatic);
+    const { workflow, isAutomatic, accepted, onlyFiles } = attempt.asked;
+    // If the page shows this workflow, its checklist decides, so that the person sees the same questions.
+    const isOnPage = this.isShown(attempt) && onlyFiles === this.answers.onlyFiles();
+    const { blockers, choices } = isOnPage
+      ? this.readiness.nextRunChecks()
+      : checks(limitedTo(onlyFiles, { ...workflow, ...found }), isAutomatic);
     if (blockers.length > 0) this.hold(attempt, { error_count: blockers.length });
     attempt.stage = 'choices_pending';
     const open = choices.filter(({ id }) => !accepted.has(id));
@@ -244,11 +246,11 @@ export class RunPreflight {
     return left.length > 0 ? left : end(attempt, RUN_REFUSALS.noFiles);
   }
 
-  /** The offer to run automatically is made once for each documents folder. */
-  private offerAutomation({ isAutomatic, workflow }: AskedRun): void {
+  /** The offer to run automatically is made once for each documents folder; a retry may run in an earlier one. */
+  private offerAutomation({ isAutomatic, workflow: { sourceFolder } }: AskedRun): void {
     const { manualRunFolders = [] } = this.workflow.entry() ?? {};
-    const isKnown = manualRunFolders.includes(workflow.sourceFolder.toLowerCase());
-    this.facts.offersAutomation.set(!isAutomatic && !isKnown);
+    const isNew = !manualRunFolders.includes(sourceFolder.toLowerCase());
+    this.facts.offersAutomation.set(!isAutomatic && isNew && sourceFolder === this.workflow.sourceFolder());
   }
 
   /** Ends the attempt and keeps the checklist open; the last answer there starts the run. */

@@ -17,6 +17,7 @@ import {
 import { LastRunsService } from '../workflows/last-runs.service';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
+import { limitedTo } from './run-attempt';
 import { WorkflowFacts } from './workflow-facts';
 
 /** Nobody has looked into the documents when the estimate is made. */
@@ -45,11 +46,15 @@ export class RunReadiness {
   }));
   readonly checks = computed(() => checks(this.checked(), this.workflow.isAutomatic()));
   readonly hasBlockers = computed(() => hasRunBlockers(this.checks()));
-  /** The checklist without the choices that were answered. */
-  readonly checklist = computed<RunChecks>(() => ({
-    ...this.checks(),
-    choices: this.checks().choices.filter(({ id }) => !this.answers.accepted().has(id)),
-  }));
+  /** The same for the next run, which may be limited to some files, also of another folder. */
+  readonly nextRunChecks = computed(() =>
+    checks(limitedTo(this.answers.onlyFiles(), this.checked()), this.workflow.isAutomatic()),
+  );
+  /** What the person reads, without the choices that were answered. While a run waits for it, it is about that run. */
+  readonly checklist = computed<RunChecks>(() => {
+    const found = this.answers.holdsRun() ? this.nextRunChecks() : this.checks();
+    return { ...found, choices: found.choices.filter(({ id }) => !this.answers.accepted().has(id)) };
+  });
 
   readonly canRun = computed(() => !this.workflow.isAutomatic() && !this.hasBlockers() && !this.workflow.isLocked());
   /** Whether the workflow could run automatically, even if it is manual at the moment. */

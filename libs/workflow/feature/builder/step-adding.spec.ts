@@ -59,13 +59,17 @@ describe('a step from the library', () => {
     editing.closeSettings();
     expect(order()).toEqual(['F', 'F']);
 
+    const assistantAdds = () => desk.store.addStep({ ...steps()[0]!, id: crypto.randomUUID() }, 0);
     adding.openLibrary(1);
+    assistantAdds();
     adding.pick(block('rotate-pdf'));
-    // While the settings window is open, the assistant adds a step.
-    desk.store.addStep(steps()[0]!, 0);
+    assistantAdds();
     editing.saveSettings({ page_index: '2', amount: '180' });
-    expect([order(), steps()[2]?.parameterValues]).toEqual([['F', 'F', 'R', 'F'], { page_index: '2', amount: '180' }]);
-    expect(added()).toMatchObject([{ step_type: 'rotate-pdf', insert_index: 2, add_method: 'click' }]);
+    expect([order(), steps()[3]?.parameterValues]).toEqual([
+      ['F', 'F', 'F', 'R', 'F'],
+      { page_index: '2', amount: '180' },
+    ]);
+    expect(added()).toMatchObject([{ step_type: 'rotate-pdf', insert_index: 3, add_method: 'click' }]);
   });
 
   it.each<[string, () => void, string[]]>([

@@ -36,8 +36,11 @@ export class StepAdding {
   readonly highlightedStepId = this.workflow.whileOpen<string | null>(null);
   private highlightTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** The place for the step that is picked next; undefined for the end. */
-  private readonly insertIndex = this.workflow.whileOpen<number | undefined>(undefined);
+  /**
+   * The step before which the next one goes that is picked; undefined for the end. An index wouldn't do, since the
+   * assistant may add steps while the library or the settings are open.
+   */
+  private readonly nextStepId = this.workflow.whileOpen<string | undefined>(undefined);
   /** How the library was opened, for analytics. */
   private entry: 'gallery' | 'empty_state_cta' = 'gallery';
 
@@ -48,14 +51,14 @@ export class StepAdding {
   openLibrary(insertIndex: number): void {
     if (!this.workflow.mayChange()) return;
     this.entry = 'gallery';
-    this.insertIndex.set(insertIndex);
+    this.nextStepId.set(this.idAt(insertIndex));
     this.isLibraryOpen.set(true);
   }
 
   openLibraryForFirstStep(): void {
     if (!this.workflow.mayChange()) return;
     this.entry = 'empty_state_cta';
-    this.insertIndex.set(undefined);
+    this.nextStepId.set(undefined);
     this.isLibraryOpen.set(true);
     const properties = { workflow_id: this.workflow.id(), cta: 'add_first_step' };
     this.analytics.track(AnalyticsEventName.BuilderEmptyCtaClicked, properties);
@@ -66,19 +69,19 @@ export class StepAdding {
   }
 
   pick(block: ApiBlock): void {
-    this.request(block.name, [block], this.insertIndex(), 'click');
+    this.request(block.name, [block], this.nextStepId(), 'click');
   }
 
   pickPair({ name, find, then }: StepPair): void {
-    this.request(name, [find, then], this.insertIndex(), 'click');
+    this.request(name, [find, then], this.nextStepId(), 'click');
   }
 
   /** `payload` is a block's id, or a prefix and the id of a pair. Anything else is ignored. */
   drop(payload: string, index: number): void {
     const pair = pairFromDragId(payload);
     const block = getBlockById(payload);
-    if (pair) this.request(pair.name, [pair.find, pair.then], index, 'drag');
-    else if (block) this.request(block.name, [block], index, 'drag');
+    if (pair) this.request(pair.name, [pair.find, pair.then], this.idAt(index), 'drag');
+    else if (block) this.request(block.name, [block], this.idAt(index), 'drag');
   }
 
   /** Adds a step without opening its settings. */
@@ -87,16 +90,14 @@ export class StepAdding {
   }
 
   /** If the first step has settings, nothing is added before the person saves them. */
-  private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
+  private request(name: string, blocks: readonly ApiBlock[], nextId: string | undefined, method: StepAddMethod): void {
     const [first, ...others] = blocks;
     // The second half of a double click comes from a library that has closed already.
     if (!first || !this.isLibraryOpen() || !this.workflow.mayChange()) return;
     this.closeLibrary();
-    // Steps may change while the settings are open, so the place is remembered by the step that follows.
-    const next = index === undefined || mustBeLastStep(first) ? undefined : this.workflow.steps()[index]?.id;
     const add = (step: WorkflowStep) => {
       const steps = this.workflow.steps();
-      const place = steps.findIndex(({ id }) => id === next);
+      const place = mustBeLastStep(first) ? -1 : steps.findIndex(({ id }) => id === nextId);
       this.insert(name, [step, ...others.map(newStep)], place < 0 ? steps.length : place, method);
     };
     const step = newStep(first);
@@ -106,6 +107,10 @@ export class StepAdding {
       add(step);
       this.highlight(step);
     }
+  }
+
+  private idAt(index: number): string | undefined {
+    return this.workflow.steps()[index]?.id;
   }
 
   private insert(name: string, added: readonly WorkflowStep[], index: number, addMethod: StepAddMethod): void {

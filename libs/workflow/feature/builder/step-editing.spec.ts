@@ -91,6 +91,12 @@ describe('a change of the steps', () => {
     expect(names()).toEqual(['Optimize PDF']);
   });
 
+  it('leaves a Redact step that has something else to black out', async () => {
+    desk.store.addStep(newStep('', 'extract-text-bounding-boxes'), 2);
+    await editing.remove(2);
+    expect([names(), confirm.mock.calls]).toEqual([[ROTATE, FIND, REDACT], []]);
+  });
+
   it('is refused while the workflow runs', async () => {
     desk.store.reserveStart('a');
     await editing.remove(0);

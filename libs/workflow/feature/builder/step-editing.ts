@@ -6,7 +6,13 @@ import { AnalyticsEventName, stepGoneMessage } from '@orvend/core-utils';
 import { ConfirmService } from '@orvend/shared-ui';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
-import { isKnownStep, pairedStepRoles, parameterChangedPayload, stepName } from '@orvend/workflow-utils';
+import {
+  isKnownStep,
+  isRedactLostWithout,
+  pairedStepRoles,
+  parameterChangedPayload,
+  stepName,
+} from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowPersistence } from './workflow-persistence';
 
@@ -86,13 +92,13 @@ export class StepEditing {
     return files[0];
   }
 
-  /** A Find step is removed together with its Redact PDF step, after the person has confirmed. */
+  /** A Redact PDF step that only this Find step serves is removed with it, after the person has confirmed. */
   async remove(index: number): Promise<void> {
     const steps = this.workflow.steps();
-    const isFindHalf = pairedStepRoles(steps).get(index) === 'find';
-    const removed = steps.slice(index, index + (isFindHalf ? 2 : 1));
+    const takesRedact = pairedStepRoles(steps).get(index) === 'find' && isRedactLostWithout(steps, index);
+    const removed = steps.slice(index, index + (takesRedact ? 2 : 1));
     if (removed.length === 0 || !this.workflow.mayChange()) return;
-    if (isFindHalf && !(await this.confirmPair(removed.map(stepName)))) return;
+    if (takesRedact && !(await this.confirmPair(removed.map(stepName)))) return;
     // By now the steps may have moved, or be those of another workflow.
     const left = this.workflow.steps().filter((step) => !removed.some(({ id }) => id === step.id));
     if (left.length + removed.length !== this.workflow.steps().length || !this.workflow.mayChange()) return;

@@ -1,8 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { AssistantHistoryService } from '@orvend/assistant-data-access';
 import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
-import { LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
-import { FolderWatches } from './folder-watches';
+import { FolderWatches, LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
 
 /** Deletes workflows and ends their folder watches. Their runs stay in History. */
 @Injectable({ providedIn: 'root' })

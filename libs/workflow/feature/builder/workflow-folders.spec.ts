@@ -123,6 +123,19 @@ describe('the folders of the open workflow', () => {
     ]);
   });
 
+  it('follow the person who goes on before the watch has ended', async () => {
+    desk.open('b');
+    let answer: () => void = vi.fn();
+    desk.main.answer('watch:remove', () => new Promise((resolve) => (answer = resolve)));
+    desk.get(RunMode).set('manual');
+    await pick('documents', '/elsewhere');
+    expect([entry('b'), desk.main.sent('watch:save')]).toEqual([['manual', false, undefined], []]);
+    desk.get(RunMode).set('auto');
+    answer();
+    await settle();
+    expect(entry('b')).toEqual(['auto', false, undefined]);
+  });
+
   it('can be watched before the first file is there', async () => {
     const source = { exists: true, supported: 0, unsupported: 0 };
     desk.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, source });

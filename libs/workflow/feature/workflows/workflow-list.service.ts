@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core'
 import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import { AnalyticsEventName, describeWatchStop, folderName, normalizeExecutionMode } from '@orvend/core-utils';
+import { AnalyticsEventName, describeWatchStop, folderName } from '@orvend/core-utils';
 import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import {
   WORKFLOW_EXPORT_HANDLER,
@@ -11,13 +11,13 @@ import {
   isWorkflowRunnable,
 } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { WorkflowStore } from '@orvend/workflow-data-access';
+import { FolderWatches, WATCH_DEBOUNCE_MS, WorkflowStore, hasOneFolder } from '@orvend/workflow-data-access';
 import type { WorkflowRowAutomaticEvent, WorkflowRowOpenEvent, WorkflowRowRenameEvent } from '@orvend/workflow-ui';
-import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../builder/folder-watches';
+import { isHeldBack } from '@orvend/workflow-utils';
 import { WorkflowDeletion } from '../builder/workflow-deletion';
 import { LastRunsService } from './last-runs.service';
 import type { WorkflowRowModel } from './workflow-rows';
-import { byRecency, checkStored, hasStoredBlockers, isHeldBack } from './workflow-rows';
+import { byRecency, checkStored, hasStoredBlockers } from './workflow-rows';
 
 /** Rows and actions for all lists of workflows. Folders aren't checked, since a slow drive would delay the list. */
 @Injectable({ providedIn: 'root' })
@@ -42,7 +42,7 @@ export class WorkflowListService {
 
   /** Sorted by the last run or change, newest first. */
   readonly rows = computed<readonly WorkflowRowModel[]>(() => {
-    const isLocalOnly = normalizeExecutionMode(this.settings.settings().executionMode) === 'local';
+    const { executionMode } = this.settings.settings();
     return this.workflows
       .savedWorkflows()
       .map((entry): WorkflowRowModel => {
@@ -53,7 +53,7 @@ export class WorkflowListService {
           lastRunAt: lastRun?.startedAt ?? null,
           lastRunFailed: lastRun?.failed ?? false,
           sourceUnreadable: this.lost().has(entry.id),
-          watchPaused: isHeldBack(entry, isLocalOnly),
+          watchPaused: isHeldBack(entry, executionMode),
           running: this.live().has(entry.id),
           // A getter, so that only the rows that are drawn are checked.
           get hasBlockers() {

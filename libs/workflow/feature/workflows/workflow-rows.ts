@@ -2,7 +2,7 @@ import type { RunHistoryEntry } from '@orvend/core-utils';
 import { countRunDocuments, getBlockByMethod } from '@orvend/core-utils';
 import { workflowModeOf } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { checks, fromPersistedSteps, hasRunBlockers, workflowHasCloudOnlySteps } from '@orvend/workflow-utils';
+import { checks, fromPersistedSteps, hasRunBlockers } from '@orvend/workflow-utils';
 import type { RunChecks } from '@orvend/workflow-utils';
 
 /** A saved workflow, with what a list shows about it. */
@@ -49,15 +49,6 @@ export function lastRunOf(
   const own = byId.get(id);
   const named = byName.get(name);
   return own && !(named && named.startedAt > own.startedAt) ? own : named;
-}
-
-/** Whether watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
-export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLocalOnly: boolean): boolean {
-  return (
-    isLocalOnly &&
-    watchEnabled === true &&
-    workflowHasCloudOnlySteps(document?.steps.map(({ blockMethod }) => blockMethod) ?? [])
-  );
 }
 
 /** Steps that are only checked need no ids, and creating them for thousands of workflows takes time. */

@@ -82,6 +82,7 @@ describe('WorkflowsPageComponent', () => {
     await desk.load(entryOf('Invoices'));
     await press('Your workflows');
     expect(page.querySelector('h3')?.textContent).toBe('No workflows match.');
+    await expect.poll(() => document.querySelector('[aria-live]')?.textContent).toBe('No workflows match.');
   });
 
   it('finds a template by a word of its description, and begins a workflow with it', async () => {

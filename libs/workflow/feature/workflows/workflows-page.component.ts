@@ -59,7 +59,7 @@ export class WorkflowsPageComponent {
     const matches = matcher(this.place.query());
     return this.list.rows().filter(({ entry }) => matches(entry.name));
   });
-  protected readonly drawnRows = computed(() => this.filteredRows().slice(0, this.place.drawnCount()));
+  protected readonly part = computed(() => this.place.part(this.filteredRows()));
   protected readonly filteredTemplates = computed(() => {
     const matches = matcher(this.templateQuery());
     return CURATED_WORKFLOW_TEMPLATES.filter(({ name, description }) => matches(name, description));

@@ -26,6 +26,7 @@ import { FaToSvgIconPipe, faPen } from '@orvend/shared-utils';
 })
 export class WorkflowNameComponent {
   readonly name = input.required<string>();
+  readonly workflowId = input('');
   /** The new name, trimmed; never empty, and never the same as before. */
   readonly nameChanged = output<string>();
 
@@ -34,8 +35,11 @@ export class WorkflowNameComponent {
   private readonly button = viewChild<ElementRef<HTMLButtonElement>>('button');
 
   protected readonly penIcon = faPen;
-  /** Opening another workflow ends the renaming, since the typed text was meant for the previous one. */
-  protected readonly isRenaming = linkedSignal({ source: this.name, computation: () => false });
+  /** Opening another workflow, also one of the same name, ends the renaming: the text was meant for the previous one. */
+  protected readonly isRenaming = linkedSignal({
+    source: () => `${this.workflowId()} ${this.name()}`,
+    computation: () => false,
+  });
   protected readonly isCut = signal(false);
   /** Hides the focus ring that would appear after a rename by mouse, since the keyboard was used to type. */
   protected readonly isQuiet = signal(false);

@@ -118,6 +118,10 @@ describe('WorkflowToolbarComponent', () => {
     document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
     await settled();
     expect(hasChecklist()).toBe(false);
+    // The next attempt, perhaps from the banner, is held as well.
+    await set({ isRunning: true });
+    await set({ isRunning: false });
+    expect(hasChecklist()).toBe(true);
   });
 });
 
@@ -156,10 +160,12 @@ describe('The workflow’s name', () => {
     left.box.blur();
     expect(left.events).toEqual([['nameChanged', 'March']]);
 
-    const switched = await rename('March');
-    await switched.set({ workflowName: 'Contracts' });
-    expect(switched.events).toEqual([]);
-    expect(switched.texts('h1')).toEqual(['Contracts']);
+    for (const other of [{ workflowName: 'Contracts' }, { workflowId: 'another' }]) {
+      const switched = await rename('March');
+      await switched.set(other);
+      expect(switched.events).toEqual([]);
+      expect(switched.texts('h1')).toEqual([other.workflowName ?? 'Invoices']);
+    }
   });
 
   it('can be changed from the menu, which also exports and deletes', async () => {

@@ -48,6 +48,7 @@ export type WorkflowToolbarTone = 'success' | 'neutral' | 'warning' | 'error' | 
 export class WorkflowToolbarComponent {
   /** Empty or absent when no workflow is open. */
   readonly workflowName = input<string>();
+  readonly workflowId = input('');
   readonly statusLabel = input('Needs setup');
   readonly statusTone = input<WorkflowToolbarTone>('warning');
   /** Only used in tooltips, like `destFolder`, `isValid` and `hasSteps`. */
@@ -106,7 +107,8 @@ export class WorkflowToolbarComponent {
     source: this.hasChecklist,
     computation: (hasChecklist, before) => hasChecklist && before?.value === true,
   });
-  private readonly held = linkedSignal(this.checklistOpen);
+  /** Closed by hand, it opens again when the next attempt to run is held. */
+  private readonly held = linkedSignal(() => !this.isRunning() && this.checklistOpen());
   private readonly hovered = signal(false);
   private leaving: ReturnType<typeof setTimeout> | undefined;
   protected readonly isChecklistShown = computed(

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, afterRenderEffect, computed, output, signal } from '@angular/core';
 import { MatDialogContent } from '@angular/material/dialog';
 import type { ApiBlock, ToolCategory } from '@orvend/core-utils';
-import { IconComponent } from '@orvend/shared-ui';
+import { IconComponent, SpokenDirective } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faMagnifyingGlassOutline, faXmark } from '@orvend/shared-utils';
 import type { StepPair } from '@orvend/workflow-utils';
 import { SettingsNoteComponent } from '../step-settings/fields/settings-note.component';
@@ -25,7 +25,14 @@ export type LibraryRow = { readonly key: string } & (
   selector: 'orvend-tool-gallery',
   templateUrl: './tool-gallery.component.html',
   styleUrl: './tool-gallery.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent, MatDialogContent, SettingsNoteComponent, ToolGalleryItemComponent],
+  imports: [
+    FaToSvgIconPipe,
+    IconComponent,
+    MatDialogContent,
+    SettingsNoteComponent,
+    SpokenDirective,
+    ToolGalleryItemComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ToolGalleryComponent {

@@ -1,4 +1,4 @@
-import type { ExecutionMode } from '@orvend/core-utils';
+import type { ExecutionMode, WorkflowDocument } from '@orvend/core-utils';
 import { getCloudOnlyReasonForMethod } from './local-capability';
 import type { RoutedStep } from './step-method';
 import { methodOf } from './step-method';
@@ -18,6 +18,20 @@ export function isCloudOnlyForRun(method?: string | null): boolean {
 
 export function workflowHasCloudOnlySteps(methods: readonly (string | null | undefined)[]): boolean {
   return methods.some(isCloudOnlyForRun);
+}
+
+interface WatchingWorkflow {
+  readonly watchEnabled?: boolean;
+  readonly document?: WorkflowDocument;
+}
+
+/** Whether watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
+export function isHeldBack({ watchEnabled, document }: WatchingWorkflow, executionMode: ExecutionMode): boolean {
+  return (
+    executionMode === 'local' &&
+    watchEnabled === true &&
+    workflowHasCloudOnlySteps(document?.steps.map(({ blockMethod }) => blockMethod) ?? [])
+  );
 }
 
 /** The intent only: a file's size or a step's values can still send a "local" step to the cloud. */

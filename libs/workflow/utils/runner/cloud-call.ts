@@ -1,28 +1,25 @@
 import type { ApiCallRequest, ApiCallResponse, FormDataEntry } from '@orvend/bridge-contract';
-import type { WorkflowVariables } from '@orvend/core-utils';
 import { MAX_UPLOAD_BYTES, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
 import { methodOf } from '../local-engine/step-method';
 import { isRateLimited, StepFailureError } from './failures';
 import { refusalOf } from './failures/refusal';
 import type { InputFile } from './file-access';
-import { buildEndpointUrl, buildMethodName, getFileMimeType, resolveStepValues } from './request';
+import { buildEndpointUrl, buildMethodName, getFileMimeType } from './request';
 import type { Run, RunStep } from './run';
 
 export interface StepCall {
   /** In the order that the operation needs. */
   readonly inputs: readonly InputFile[];
-  /** Whether the operation takes several files, even when there is only one. */
-  readonly takesSeveral: boolean;
   /** JSON text, or "". */
   readonly params: string;
-  readonly variables: WorkflowVariables;
   readonly onProgress: (progress: number) => void;
 }
 
 /** Sends one step to the cloud and answers what it has to say about the result. */
 export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise<unknown> {
   refuseLargeFiles(call.inputs);
+  await run.results.expectRoom();
   const request: ApiCallRequest = {
     url: buildEndpointUrl(run.request.baseUrl, step.block),
     method: 'POST',
@@ -31,7 +28,7 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
     formDataEntries: formOf(step, call),
   };
   const { apiCall, apiCallAsync } = run.host;
-  const answer = await run.stop.during(() =>
+  const answer = await run.outages.send(() =>
     step.block.preferAsync && apiCallAsync
       ? apiCallAsync({ ...request, requestId: run.newRequestId('async') }, call.onProgress)
       : apiCall(request),
@@ -41,28 +38,37 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
   const document: unknown = JSON.parse(answer.body);
   const result = RESULT.safeParse(document).data?.result;
   // A failure with a success status would be saved as the data that was asked for.
-  if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
+  const isEmpty = Object.keys(result ?? {}).length === 0;
+  if (isEmpty && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
     throw await failureOf(run, step, call, answer);
   }
   return result ?? document;
 }
 
-function failureOf(run: Run, step: RunStep, { inputs, variables }: StepCall, answer: ApiCallResponse) {
+function failureOf(run: Run, step: RunStep, { inputs }: StepCall, answer: ApiCallResponse) {
   const paths = inputs.map(({ path }) => path);
-  const password = methodOf(step) === 'unprotect' ? (resolveStepValues(step, variables)['password'] ?? '') : undefined;
+  const password = methodOf(step) === 'unprotect' ? (step.parameterValues['password'] ?? '') : undefined;
   return refusalOf(run, { paths, password }, answer);
 }
 
 const MEMBERS = z.record(z.string(), z.unknown());
 const RESULT = z.object({ result: z.union([MEMBERS, z.array(z.unknown())]) });
-const PROBLEM = z.object({ error: MEMBERS });
+const text = z.string().min(1);
+/** What stands in place of a result. */
+const PROBLEM = z.union([
+  z.object({ error: z.union([MEMBERS, text]) }),
+  ...['title', 'detail', 'message'].map((member) => z.object({ type: text, [member]: text })),
+  z.object({ result: z.union([z.null(), z.string(), z.number(), z.boolean()]) }),
+]);
 
 /** "Accepted" and "no content" are successes that bring nothing. */
 export const hasResult = ({ ok, status }: ApiCallResponse) => ok && status !== 202 && status !== 204;
 
-function formOf(step: RunStep, { inputs, takesSeveral, params, variables }: StepCall): FormDataEntry[] {
+function formOf(step: RunStep, { inputs, params }: StepCall): FormDataEntry[] {
+  // These get a single file as a list, too.
+  const takesSeveral = step.block.requiresSecondFile || methodOf(step) === 'merge';
   return [
-    { key: 'method', value: buildMethodName(step, variables) },
+    { key: 'method', value: buildMethodName(step) },
     ...(params ? [{ key: 'params', value: params }] : []),
     ...inputs.map(({ path, name }, i) => ({
       key: takesSeveral ? `files[${i}]` : 'file',

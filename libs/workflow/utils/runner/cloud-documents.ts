@@ -1,3 +1,4 @@
+import type { ApiCallRequest } from '@orvend/bridge-contract';
 import { fileNameOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
 import { buildSplitParams } from '../local-engine/operation-params';
@@ -8,7 +9,7 @@ import type { FileTracker } from './file-tracker';
 import type { WorkFiles } from './local-call';
 import { parsePageNumbers } from './pages';
 import { joinPath } from './paths';
-import { getOutputExtension, resolveStepValues } from './request';
+import { getOutputExtension } from './request';
 import type { Run, RunStep } from './run';
 
 /** Fetches everything that the cloud made of one document, so that it comes as a whole or not at all. */
@@ -19,19 +20,14 @@ export async function downloadDocuments(
   payload: unknown,
   folder = run.work.for(file.index, step.index),
 ): Promise<WorkFiles> {
-  const isSplit = methodOf(step) === 'split';
-  const urls = resolveFileUrls(payload, isSplit ? severalFiles : resultFiles);
+  const urls = resolveFileUrls(payload, methodOf(step) === 'split' ? severalFiles : resultFiles);
   const asked = await countAsked(run, step, file);
   if (urls.length < asked) {
     const sentence = `The API response names ${urls.length} of the ${asked} files that were asked for.`;
     throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, sentence);
   }
-  // The next step takes one file; the others would be lost without a word.
-  if (urls.length > 1 && !step.isFinal && !isSplit) {
-    const sentence = `"${step.block.name}" made ${urls.length} files of this document, and the next step takes only one.`;
-    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
-  }
-  const extension = getOutputExtension(step, file.variables);
+  refuseSeveral(step, urls.length);
+  const extension = getOutputExtension(step);
   const paths: string[] = [];
   for (const [i, url] of urls.entries()) {
     const name = urls.length > 1 ? `part${i + 1}` : file.originalName;
@@ -42,23 +38,28 @@ export async function downloadDocuments(
   return { folder, paths };
 }
 
+/** The next step takes one file; the others would be lost without a word. */
+export function refuseSeveral(step: RunStep, count: number): void {
+  if (count <= 1 || step.isFinal || methodOf(step) === 'split') return;
+  const sentence = `"${step.block.name}" makes ${count} files of this document, and the next step takes only one.`;
+  throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
+}
+
 /** How many files the step's settings want of this document. */
-async function countAsked(run: Run, step: RunStep, file: FileTracker): Promise<number> {
-  const values = resolveStepValues(step, file.variables);
-  if (methodOf(step) === 'split') return buildSplitParams(values).groups.length;
+export async function countAsked(run: Run, step: RunStep, file: FileTracker): Promise<number> {
+  if (methodOf(step) === 'split') return buildSplitParams(step.parameterValues).groups.length;
   if (step.block.id !== 'pdf-to-image') return 1;
   // Nothing, when the pages can't be counted here.
   const { length } = await run.files.pageSizesOf(file.currentPath);
-  const { pages = [], empty } = parsePageNumbers(values['pageRange']);
+  const { pages = [], empty } = parsePageNumbers(step.parameterValues['pageRange']);
   return empty ? length : pages.filter((page) => page <= length).length;
 }
 
 /** The main process writes the file, whole or not at all. */
 async function downloadFile(run: Run, url: string, path: string, downloadKind: string): Promise<void> {
   const file = { downloadToFilePath: path, downloadKind };
-  const answer = await run.stop.during(() =>
-    run.host.apiCall({ url, method: 'GET', skipAuth: true, expectBinary: true, ...file }),
-  );
+  const request: ApiCallRequest = { url, method: 'GET', skipAuth: true, expectBinary: true, ...file };
+  const answer = await run.outages.fetch(() => run.host.apiCall(request));
   if (hasResult(answer)) return;
   // Without a token, a refusal says nothing of the person: the link has run out.
   const { failure, status } = answer;

@@ -38,9 +38,7 @@ export async function stampInCloud(
   for (const [i, parameterValues] of places.entries()) {
     const payload = await sendStep(run, step, {
       inputs: [...(stamped ? [stamped] : []), ...images],
-      takesSeveral: true,
       params: buildParamsJson({ ...step, parameterValues }, []).json,
-      variables: file.variables,
       onProgress: (progress) => report((i + progress) / places.length),
     });
     // A folder for each, since a download may not replace what the run has measured already.

@@ -73,6 +73,8 @@ export type MoveFile = (source: string, target: string, result?: SavedResult) =>
 
 /** Work on files that keeps their content in the main process. */
 export interface PathOps {
+  /** In whatever encoding it is written; fails where that can't be told. */
+  readonly readText?: ((path: string) => Promise<string>) | undefined;
   /** Of files in one folder, by their names; 0 for what can't be learned. */
   readonly readSizes?: ((folder: string, names: readonly string[]) => Promise<readonly number[]>) | undefined;
   /** One for each page; empty when they can't be read. */

@@ -29,7 +29,8 @@ export async function importData(run: Run, step: RunStep): Promise<DataSource | 
 }
 
 async function readRows(run: Run, path: string): Promise<readonly PlacedRow[]> {
-  const content = await run.stop.during(() => run.host.fileRead(path));
+  const { fileRead, pathOps } = run.host;
+  const content = await run.stop.during<Uint8Array | string>(() => (pathOps?.readText ?? fileRead)(path));
   const { rows, columns, checksum: file } = parseDataSource(content, path);
   const message = `Loaded ${rows.length} rows from data source (${columns.join(', ')})`;
   run.emit({ type: RunEventType.RUN_LOG, message, dataFile: file });

@@ -1,4 +1,3 @@
-import type { ParameterValues } from '@orvend/core-utils';
 import { StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
 import { StepFailureError } from './failures';
@@ -18,20 +17,14 @@ const boxes = z.union([z.array(searchResult).transform((found) => found.flat()),
  * The regions that a Find step's answer names in the file at `path`. One that can't be read fails the step: left out,
  * it would come back as a document that looks redacted.
  */
-export async function readFoundBoxes(
-  run: Run,
-  step: RunStep,
-  values: ParameterValues,
-  path: string,
-  payload: unknown,
-): Promise<CapturedBox[]> {
+export async function readFoundBoxes(run: Run, step: RunStep, path: string, payload: unknown): Promise<CapturedBox[]> {
   const { responseKey, typeKey, typeFilterParam } = step.block.boundingBoxConfig;
   const members = z.looseObject({}).safeParse(payload).data ?? {};
   const answered = responseKey.split('|').find((key) => Array.isArray(members[key]));
   const found = boxes.safeParse(answered === undefined ? undefined : members[answered]).data;
   if (!found) throw unreadable();
 
-  const wanted = (values[typeFilterParam] ?? '').split(',').flatMap((type) => type.trim() || []);
+  const wanted = (step.parameterValues[typeFilterParam] ?? '').split(',').flatMap((type) => type.trim() || []);
   const chosen = found.filter((one) => {
     if (wanted.length === 0 || !typeKey) return true;
     const type = one[typeKey];

@@ -18,8 +18,7 @@ import { getFileName, joinPath } from './paths';
 import type { Run, RunStep } from './run';
 
 export interface LocalCall {
-  readonly values: ParameterValues;
-  /** In place of `values` for a watermark: the values for each place that it gets. */
+  /** For a watermark: the step's values, once for each place that it gets. */
   readonly places?: readonly ParameterValues[] | undefined;
   /** Everything that the operation reads, in the order that it needs. */
   readonly inputs: readonly InputFile[];
@@ -32,18 +31,32 @@ export interface WorkFiles {
   readonly paths: readonly string[];
 }
 
-/** The files that the engine made; when the cloud is to take over, why the engine failed, if it named a reason. */
-export type LocalAnswer = WorkFiles | { readonly reason?: RunReasonId | undefined };
+/** Does a step on this computer, as far as the run's mode and the step allow it, and otherwise in the cloud. */
+export async function localFirst<CloudWork>(
+  run: Run,
+  step: RunStep,
+  call: LocalCall,
+  inCloud: () => Promise<CloudWork>,
+): Promise<{ readonly work: WorkFiles | CloudWork; readonly executedLocally: boolean }> {
+  const local = await tryLocally(run, step, call);
+  if ('paths' in local) return { work: local, executedLocally: true };
+  return { work: await withReason(local.reason, inCloud), executedLocally: false };
+}
 
-/** Tries a step on this computer, as far as the run's mode and the step allow it. */
-export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Promise<LocalAnswer> {
+/** When the cloud is to take over: why the engine failed, if it named a reason. */
+interface LocalRefusal {
+  readonly reason?: RunReasonId | undefined;
+}
+
+async function tryLocally(run: Run, step: RunStep, call: LocalCall): Promise<WorkFiles | LocalRefusal> {
   const engine = run.host.localExec;
   if (!engine || run.mode === 'cloud') return {};
+  const values = step.parameterValues;
   const sizes = call.inputs.map(({ size }) => size);
-  const capability = canRunLocally(step, call.values, sizes);
+  const capability = canRunLocally(step, values, sizes);
   if (!capability.local) {
     if (run.mode === 'hybrid') return {};
-    const isLocked = methodOf(step) === 'unprotect' && !call.values['password'];
+    const isLocked = methodOf(step) === 'unprotect' && !values['password'];
     throw new StepFailureError(
       StepFailureKind.LOCAL_UNSUPPORTED,
       capability.reason,
@@ -58,16 +71,34 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
     const paths = call.inputs.map(({ path }) => path);
     // The request takes a second file from the step's values.
     const documents = step.block.requiresSecondFile ? paths.slice(0, 1) : paths;
-    const { places = [call.values] } = call;
+    const { places = [values] } = call;
     const request = withStamps(buildLocalOpRequest(step, places[0] ?? {}, documents, folder, id), places);
-    const { outputs } = await run.stop.during(() => engine.call(request, call.onProgress));
+    const { outputs } = await callEngine(run, () => engine.call(request, call.onProgress));
+    // Of a merge, the cloud makes something all the same.
+    if (outputs.length === 0 && methodOf(step) === 'merge') {
+      throw new StepFailureError(StepFailureKind.LOCAL_NO_OUTPUT, 'Local merge produced no output file.');
+    }
     return { folder, paths: outputs.map(({ path }) => path) };
   } catch (error) {
     const [document] = call.inputs;
     if (folder !== undefined && document && isNotProtected(error)) return copyInto(run, folder, document);
     // After a stop, the operation may still write into this folder, which the run's end then removes.
     if (!run.stop.isStopped()) run.work.remove(folder);
-    return handleLocalStepFailure(run, step, call.values, error);
+    return handleLocalStepFailure(run, step, error);
+  }
+}
+
+/** How soon a run that keeps to this computer asks again when the engine has all the work that it takes at a time. */
+const BUSY_PAUSE_MS = 250;
+
+async function callEngine<T>(run: Run, call: () => Promise<T>): Promise<T> {
+  for (;;) {
+    try {
+      return await run.stop.during(call);
+    } catch (error) {
+      if (run.mode !== 'local' || describeLocalError(error).code !== 'LOCAL_BUSY') throw error;
+    }
+    await run.stop.during(() => new Promise((resolve) => setTimeout(resolve, BUSY_PAUSE_MS)));
   }
 }
 
@@ -79,16 +110,11 @@ async function copyInto(run: Run, folder: string, { path }: InputFile): Promise<
 }
 
 /** Returns when the cloud is to take over. */
-export function handleLocalStepFailure(
-  run: Run,
-  step: RunStep,
-  values: ParameterValues,
-  error: unknown,
-): { readonly reason: RunReasonId | undefined } {
+function handleLocalStepFailure(run: Run, step: RunStep, error: unknown): LocalRefusal {
   const cause = classifyStepReason(error);
-  // What the cloud would make needs the same room.
-  const mode = cause === 'no-room-to-work' ? 'local' : run.mode;
-  const { action, message } = classifyLocalFailure(error, mode, !hasNoCloudFallback(step, values));
+  // What the cloud would make needs the same room, and the whole document.
+  const mode = cause === 'no-room-to-work' || cause === 'file-in-use' ? 'local' : run.mode;
+  const { action, message } = classifyLocalFailure(error, mode, !hasNoCloudFallback(step, step.parameterValues));
   if (action === 'cancel' || run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE);
   if (action === 'fail') {
     const sentence = localSentenceOf(error);
@@ -110,13 +136,25 @@ function logFallback(run: Run, step: RunStep, code: string, cause: string): void
   run.emit({ type: RunEventType.RUN_LOG, message });
 }
 
+/** The cloud fails for these without a look at the document. */
+const UNSEEN: readonly RunReasonId[] = [
+  'no-connection',
+  'ostrel-timeout',
+  'service-full',
+  'usage-limit',
+  'signed-out',
+  'account-refused',
+];
+
 /** The cloud refuses a protected and a damaged document alike; the engine, which failed before it, told them apart. */
-export async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Promise<T>): Promise<T> {
+async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Promise<T>): Promise<T> {
   try {
     return await inCloud();
   } catch (error) {
     // What has no kind happened to the cloud's result, so the cloud did what the engine couldn't.
     if (!reason || classifyStepFailure(error) === StepFailureKind.UNKNOWN) throw error;
+    // It may be able to mend what the engine can't read, so another try is worth it.
+    if (reason === 'damaged-file' && UNSEEN.includes(classifyStepReason(error))) throw error;
     throw new StepFailureError(classifyStepFailure(error), cleanErrorText(error), reason);
   }
 }

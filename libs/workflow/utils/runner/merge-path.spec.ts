@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, truncateSync, writeFileSync } from 'node:fs';
 import type { PdfProblem } from '@orvend/bridge-contract';
 import { unfinishedRunFileNames } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
@@ -121,9 +121,23 @@ describe('merging', () => {
     },
   );
 
+  it.each<['local' | 'cloud', string, (path: string) => void]>([
+    ['cloud', 'file-too-large', (path) => truncateSync(path, 101 * 1024 * 1024)],
+    ['local', 'step-refused', (path) => truncateSync(path, 151 * 1024 * 1024)],
+    ['cloud', 'file-missing', rmSync],
+  ])('names the document that can’t be merged in %s mode: %s', async (executionMode, reasonId, change) => {
+    const sourceFiles = fixture.sources('a.pdf', 'b.pdf');
+    change(sourceFiles[1]!);
+    const { events } = await fixture.run([MERGE], [], { executionMode, sourceFiles });
+    expect(only(events, 'stepFailed')).toMatchObject([{ fileIndex: 1, reasonId }]);
+  });
+
   it('fails when the result finds no place, and says so once for all', async () => {
-    fixture.host.files.move = () =>
-      Promise.reject(new Error("Error invoking remote method 'file:move': Error: EROFS: read-only"));
+    const { move } = fixture.host.files;
+    fixture.host.files.move = (source, target) =>
+      target.endsWith('merged.pdf')
+        ? Promise.reject(new Error("Error invoking remote method 'file:move': Error: EROFS: read-only"))
+        : move(source, target);
     const { events, counts, error } = await fixture.run([MERGE], ['a.pdf', 'b.pdf']);
     expect(only(events, 'stepFailed')).toMatchObject([{ error: 'EROFS: read-only', reasonId: 'folder-not-writable' }]);
     expect([counts, error]).toEqual([[0, 2, 0, 0], undefined]);

@@ -7,9 +7,9 @@ import type { RunTallies } from './completions';
 import { completeFile, completeFiles, outcomeOf } from './completions';
 import type { DataSource } from './data-documents';
 import { fanOut } from './data-documents';
-import { StepFailureError, unopenableAmong } from './failures';
+import { StepFailureError, toBlameAmong } from './failures';
 import { FileTracker } from './file-tracker';
-import { handleLocalStepFailure, tryLocally, withReason } from './local-call';
+import { localFirst } from './local-call';
 import type { MergeInput } from './merge-inputs';
 import { asMergeInput, sortMergeInputs } from './merge-inputs';
 import { reviewMergeOrder, reviewStep } from './reviews';
@@ -124,13 +124,13 @@ export class MergePath implements RunPath {
     return false;
   }
 
-  /** Documents that can't be opened fail themselves: nobody could find out from the merged one which they are. */
+  /** Documents that can't be merged fail themselves: nobody could find out from the merged one which they are. */
   private async mergeOrBlame(inputs: readonly MergeInput[]): Promise<boolean> {
     const { run, step, merged } = this;
     const merging = this.merge(inputs);
     const toBlame = await merging.then(
       () => [],
-      (error: unknown) => unopenableAmong(run, this.merging, error),
+      (error: unknown) => toBlameAmong(run, this.merging, error),
     );
     if (toBlame.length === 0) return attempt(run, step, merged, () => merging);
     merged.state = 'failed';
@@ -140,20 +140,11 @@ export class MergePath implements RunPath {
 
   private async merge(inputs: readonly MergeInput[]): Promise<StepReport> {
     const { run, step, merged } = this;
-    const values = step.parameterValues;
-    const onProgress = progressOf(run, step, merged.index);
-    let work = await tryLocally(run, step, { values, inputs, onProgress });
-    if ('paths' in work && work.paths.length === 0) {
-      const failure = new StepFailureError(StepFailureKind.LOCAL_NO_OUTPUT, 'Local merge produced no output file.');
-      work = handleLocalStepFailure(run, step, values, failure);
-    }
-    const executedLocally = 'paths' in work;
-    if (!('paths' in work)) {
-      work = await withReason(work.reason, async () => {
-        const call = { inputs, takesSeveral: true, params: '', variables: {}, onProgress };
-        return downloadDocuments(run, step, merged, await sendStep(run, step, call));
-      });
-    }
+    const call = { inputs, onProgress: progressOf(run, step, merged.index) };
+    const { work, executedLocally } = await localFirst(run, step, call, async () => {
+      const payload = await sendStep(run, step, { ...call, params: '' });
+      return downloadDocuments(run, step, merged, payload);
+    });
     await keepDocuments(run, step, merged, work);
     for (const { workFolder } of this.merging) run.work.remove(workFolder);
     if (this.merging.some(({ search }) => search !== 'none')) merged.search = 'outdated';

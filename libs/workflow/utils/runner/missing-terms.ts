@@ -1,4 +1,3 @@
-import type { ParameterValues } from '@orvend/core-utils';
 import { quotedWords, RunEventType } from '@orvend/core-utils';
 import * as z from 'zod';
 import type { FileTracker } from './file-tracker';
@@ -9,17 +8,11 @@ const members = z.record(z.string(), z.unknown()).catch({});
 const results = z.array(z.object({ matches: z.array(z.unknown()) })).catch([]);
 
 /** Reports search terms that a document doesn't contain. Nobody would miss them where others were found. */
-export function reportMissingTerms(
-  run: Run,
-  step: RunStep,
-  values: ParameterValues,
-  file: FileTracker,
-  payload: unknown,
-): void {
+export function reportMissingTerms(run: Run, step: RunStep, file: FileTracker, payload: unknown): void {
   const answer = members.parse(payload);
   const key = step.block.boundingBoxConfig.responseKey.split('|').find((name) => name in answer) ?? '';
   const found = results.parse(answer[key]);
-  const terms = (values['texts'] ?? '').split(',').flatMap((term) => term.trim() || []);
+  const terms = (step.parameterValues['texts'] ?? '').split(',').flatMap((term) => term.trim() || []);
   // Without an answer for each term, nobody can tell which ones are missing.
   if (found.length !== terms.length) return;
   const missing = terms.filter((_, index) => found[index]?.matches.length === 0);

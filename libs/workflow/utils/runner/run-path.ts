@@ -33,12 +33,13 @@ export class BlockedPath implements RunPath {
   constructor(
     private readonly run: Run,
     private readonly step: RunStep,
-    private readonly failure: Error,
+    private readonly failure: unknown,
   ) {}
 
   async follow(): Promise<void> {
     this.files = startFiles(this.run);
-    for (const file of this.files) await attempt(this.run, this.step, file, () => Promise.reject(this.failure));
+    const fail = () => Promise.reject(this.failure as Error);
+    for (const file of this.files) await attempt(this.run, this.step, file, fail);
   }
 
   complete(wasStopped: boolean): RunTallies {

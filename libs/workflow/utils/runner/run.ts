@@ -2,6 +2,7 @@ import type { ExecutionMode, ParameterValues, RunEvent, WorkflowStep } from '@or
 import { isReviewEligible, normalizeExecutionMode, pausesForReview, RunEventType } from '@orvend/core-utils';
 import type { RunnerTransport, RunRequest } from './contract';
 import { FileAccess } from './file-access';
+import { Outages } from './outages';
 import { ResultsFolder } from './results-folder';
 import type { Secrets } from './secrets';
 import type { StopSignal } from './stop-signal';
@@ -29,6 +30,7 @@ export interface Run {
   readonly work: WorkFolders;
   readonly results: ResultsFolder;
   readonly stop: StopSignal;
+  readonly outages: Outages;
   /** Everything that screen, History and log learn of the run comes this way. */
   readonly emit: (event: NewRunEvent) => void;
   /** Keeps the passwords among a step's settings out of all that the run reports from now on. */
@@ -52,7 +54,7 @@ export async function openRun(
 ): Promise<Run> {
   const work = await WorkFolders.open(host, request.destDir);
   const files = new FileAccess(host, stop);
-  const results = new ResultsFolder(request.destDir, host, files, stop);
+  const results = new ResultsFolder(request.destDir, host, files, work, stop);
   await results.learnNames();
   return {
     request,
@@ -62,6 +64,7 @@ export async function openRun(
     work,
     results,
     stop,
+    outages: new Outages(stop),
     emit: (event) => {
       if (!stop.isOver) emit({ ...event, timestampUtc: new Date().toISOString() });
     },

@@ -1,4 +1,3 @@
-import type { ParameterValues } from '@orvend/core-utils';
 import {
   extensionOf,
   reasonForSkip,
@@ -11,17 +10,18 @@ import { methodOf, watermarkImagePath } from '../local-engine/step-method';
 import type { FormatRejection } from '../validation/format-compatibility';
 import { formatRejection } from '../validation/format-compatibility';
 import { sendStep } from './cloud-call';
-import { downloadDocuments } from './cloud-documents';
+import { countAsked, downloadDocuments, refuseSeveral } from './cloud-documents';
 import { stampInCloud } from './cloud-stamps';
 import { StepFailureError } from './failures';
 import type { InputFile } from './file-access';
 import type { FileTracker } from './file-tracker';
 import { readFoundBoxes } from './found-boxes';
-import { tryLocally, withReason } from './local-call';
+import type { WorkFiles } from './local-call';
+import { localFirst } from './local-call';
 import { reportMissingTerms } from './missing-terms';
 import { valuesForPages } from './pages';
 import type { EncodedParams } from './request';
-import { buildParamsJson, resolveAllParams, resolveStepValues } from './request';
+import { buildParamsJson, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
 import { eventFields, progressOf } from './run';
 import { withSecondFile } from './second-file';
@@ -42,9 +42,7 @@ export async function runSingleStep(
     declineFile(run, step, file, rejection);
     return 'skipped';
   }
-  const secondFile = secondFileOf(step, file);
-  const process = () => withSecondFile(run, secondFile, () => processFile(run, step, file, secondFile));
-  return (await attempt(run, step, file, process)) ? 'succeeded' : 'failed';
+  return (await attempt(run, step, file, () => processFile(run, step, file))) ? 'succeeded' : 'failed';
 }
 
 export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, message }: FormatRejection): void {
@@ -60,48 +58,36 @@ export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, 
   if (step.block.outputType === StepOutputType.BOUNDING_BOXES) file.search = 'outdated';
 }
 
-async function processFile(run: Run, step: RunStep, file: FileTracker, secondFile: string): Promise<StepReport> {
-  const values = resolveStepValues(step, file.variables);
-  run.hidePasswords(values);
-  // Built even when the engine does the step, so that unreadable settings fail alike everywhere.
-  const params = buildParamsJson(step, file.boxes, file.variables);
-  const [inputs, pages] = await Promise.all([
-    Promise.all([file.currentPath, secondFile].filter(Boolean).map((path) => run.files.asInput(path))),
-    methodOf(step) === 'watermark' ? run.files.pageSizesOf(file.currentPath, 'shown') : undefined,
-  ]);
-  const places = pages && valuesForPages(values, pages);
-  const onProgress = progressOf(run, step, file.index);
-  const local = await tryLocally(run, step, { values, places, inputs, onProgress });
-  if ('paths' in local) {
-    return { outputBytes: await keepDocuments(run, step, file, local), executedLocally: true };
-  }
-  const outputBytes = await withReason(local.reason, async () =>
-    places
-      ? keepDocuments(run, step, file, await stampInCloud(run, step, file, inputs, places))
-      : processInCloud(run, step, file, { values, params, inputs }),
-  );
-  return { outputBytes, executedLocally: false };
+/** Everything below works with the values of the document's own data row. */
+async function processFile(run: Run, unfilled: RunStep, file: FileTracker): Promise<StepReport> {
+  const step = { ...unfilled, parameterValues: resolveStepValues(unfilled, file.variables) };
+  run.hidePasswords(step.parameterValues);
+  const secondFile = step.block.requiresSecondFile ? watermarkImagePath(step.parameterValues) : '';
+  return withSecondFile(run, secondFile, async () => {
+    // Built even when the engine does the step, so that unreadable settings fail alike everywhere.
+    const params = buildParamsJson(step, file.boxes);
+    const [inputs, pages] = await Promise.all([
+      Promise.all([file.currentPath, secondFile].filter(Boolean).map((path) => run.files.asInput(path))),
+      methodOf(step) === 'watermark' ? run.files.pageSizesOf(file.currentPath, 'shown') : undefined,
+    ]);
+    const places = pages && valuesForPages(step.parameterValues, pages);
+    const call = { inputs, places, onProgress: progressOf(run, step, file.index) };
+    const { work, executedLocally } = await localFirst(run, step, call, () =>
+      places ? stampInCloud(run, step, file, inputs, places) : processInCloud(run, step, file, inputs, params),
+    );
+    return { outputBytes: work && (await keepDocuments(run, step, file, work)), executedLocally };
+  });
 }
 
-/** "" for a step that reads nothing but the document. */
-function secondFileOf({ block, parameterValues }: RunStep, { variables }: FileTracker): string {
-  return block.requiresSecondFile ? watermarkImagePath(resolveAllParams(parameterValues, variables)) : '';
-}
-
-interface CloudWork {
-  readonly values: ParameterValues;
-  readonly params: EncodedParams;
-  readonly inputs: readonly InputFile[];
-}
-
-/** Answers the size of a single document that was made. */
+/** Answers null for a step that leaves the document as it is. */
 async function processInCloud(
   run: Run,
   step: RunStep,
   file: FileTracker,
-  { values, params, inputs }: CloudWork,
-): Promise<number | null> {
-  const { outputType, consumesType, requiresSecondFile } = step.block;
+  inputs: readonly InputFile[],
+  params: EncodedParams,
+): Promise<WorkFiles | null> {
+  const { outputType, consumesType } = step.block;
   if (consumesType === StepConsumesType.BOUNDING_BOXES && file.search === 'outdated') throw searchOutdated(step);
   if (params.consumedBoxes) file.boxes = [];
   if (methodOf(step) === 'redact' && !params.json) {
@@ -109,11 +95,11 @@ async function processInCloud(
     throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, NOTHING_TO_REDACT, 'nothing-to-redact');
   }
 
+  // Afterwards, the document would have been paid for.
+  if (!step.isFinal) refuseSeveral(step, await countAsked(run, step, file));
   const payload = await sendStep(run, step, {
     inputs,
-    takesSeveral: requiresSecondFile,
     params: params.json,
-    variables: file.variables,
     onProgress: progressOf(run, step, file.index),
   });
   if (outputType === StepOutputType.JSON) {
@@ -122,12 +108,12 @@ async function processInCloud(
   }
   if (outputType !== StepOutputType.FILE) {
     // Two Find steps in a row search for different things, and a Redact step behind them removes both.
-    file.boxes = [...file.boxes, ...(await readFoundBoxes(run, step, values, file.currentPath, payload))];
+    file.boxes = [...file.boxes, ...(await readFoundBoxes(run, step, file.currentPath, payload))];
     file.search = 'valid';
-    reportMissingTerms(run, step, values, file, payload);
+    reportMissingTerms(run, step, file, payload);
   }
   if (outputType === StepOutputType.BOUNDING_BOXES) return null;
-  return keepDocuments(run, step, file, await downloadDocuments(run, step, file, payload));
+  return downloadDocuments(run, step, file, payload);
 }
 
 const NOTHING_TO_REDACT =

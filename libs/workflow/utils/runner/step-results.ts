@@ -24,7 +24,7 @@ export async function keepDocuments(
   if (path === undefined) {
     throw new StepFailureError(StepFailureKind.LOCAL_NO_OUTPUT, 'Local execution produced no output file.');
   }
-  const extension = getOutputExtension(step, file.variables);
+  const extension = getOutputExtension(step);
   if (methodOf(step) === 'split' || others.length > 0) {
     const parts = paths.map((part, i) => ({
       path: part,
@@ -38,7 +38,7 @@ export async function keepDocuments(
   const size = await run.files.sizeOf(path);
   if (step.isFinal && !pausesAfter(run, step)) await saveResults(run, file, [document], folder);
   else await handOn(run, file, document, folder);
-  if (voidsFoundBoxes(step, file.variables)) file.outdateSearch();
+  if (voidsFoundBoxes(step)) file.outdateSearch();
   return size || null;
 }
 

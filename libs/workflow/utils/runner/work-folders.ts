@@ -30,7 +30,11 @@ export class WorkFolders {
 
   /** Not made yet: whoever writes the first file makes it. */
   for(fileIndex: number, stepIndex: number): string {
-    return joinPath(this.root, `f${fileIndex}s${stepIndex}`);
+    return this.pathOf(`f${fileIndex}s${stepIndex}`);
+  }
+
+  pathOf(name: string): string {
+    return joinPath(this.root, name);
   }
 
   forEngine(engine: Engine): Promise<string> {

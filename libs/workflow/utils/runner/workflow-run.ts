@@ -64,7 +64,12 @@ async function choosePath(run: Run): Promise<RunPath> {
   run.emit({ type: RunEventType.RUN_STARTED, fileCount: sourceFiles.length, stepCount: steps.length });
 
   const [first] = plan;
-  if (first && run.work.failure) return new BlockedPath(run, first, run.work.failure);
+  try {
+    await run.stop.during(() => run.results.tryOut());
+  } catch (error) {
+    if (run.stop.explains(error)) throw error;
+    if (first) return new BlockedPath(run, first, error);
+  }
   const merge = plan.find((step) => methodOf(step) === 'merge');
   return merge ? new MergePath(run, plan, merge, data) : new SeparatePath(run, plan, data);
 }

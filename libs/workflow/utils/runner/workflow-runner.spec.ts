@@ -1,5 +1,6 @@
 import { truncateSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import { describe, expect, it, vi } from 'vitest';
 import { Secrets } from './secrets';
 import type { Steps } from './testing/run-fixture';
@@ -94,6 +95,11 @@ describe('what comes out', () => {
     // The next step would take one of the pages and lose the other.
     const { failures } = await fixture.run([toImages, 'image-to-pdf'], ['c.pdf']);
     expect(failures).toEqual(['input_unusable step-refused']);
+    const sent = host.cloudSteps.length;
+    host.pageSizes = Array(2).fill({ width: 612, height: 792 });
+    expect((await fixture.run([toImages, 'image-to-pdf'], ['c.pdf'])).failures).toEqual(failures);
+    expect(host.cloudSteps).toHaveLength(sent);
+    host.pageSizes = [];
     host.cloud = () => ({ files: [host.oneFile('1'), { URL: 'https://cloud.test/gone' }] });
     expect((await fixture.run([toImages], ['c.pdf'])).failures).toEqual(['cloud_response ostrel-failed']);
     const { move } = host.files;
@@ -154,8 +160,6 @@ describe('what comes out', () => {
       { width: 595, height: 842 },
       { width: 842, height: 595 },
     ];
-    // A virus scanner may still hold the copy that has one stamp of two.
-    host.files.remove = () => Promise.reject(new Error('EBUSY'));
     const secondFilePath = fixture.sources('logo.png')[0] ?? '';
     const step = ['watermark-pdf', { secondFilePath, boundingBox: '451,732,571,768' }] as const;
     const { counts } = await fixture.run([step], ['a.pdf'], { executionMode });
@@ -269,6 +273,27 @@ describe('a failure', () => {
       'API call failed: Out of order.',
     ],
     [
+      'one in the form of other services',
+      ['extract-pdf-properties'],
+      { status: 200, body: '{"type":"about:blank","status":500,"detail":"Out of order"}' },
+      'cloud_response ostrel-failed',
+      'API call failed: Out of order.',
+    ],
+    [
+      'one beside an empty result',
+      ['extract-pdf-properties'],
+      { status: 200, body: '{"result":{},"error":"Out of order"}' },
+      'cloud_response ostrel-failed',
+      'API call failed.',
+    ],
+    [
+      'a result that is none',
+      ['extract-pdf-properties'],
+      { status: 200, body: '{"result":null}' },
+      'cloud_response ostrel-failed',
+      'API call failed.',
+    ],
+    [
       'a usage limit behind a success',
       ['extract-pdf-properties'],
       { status: 200, body: '{"type":"RateLimitExceeded","title":"Slow down"}' },
@@ -312,6 +337,19 @@ describe('a failure', () => {
     expect([counts, fixture.host.sizesAsked.filter((path) => sources.includes(path))]).toEqual([[3, 0, 0, 0], []]);
   });
 
+  it.each<[string, () => Promise<ApiCallResponse>]>([
+    ['connection', () => Promise.reject(Object.assign(new Error('Lost'), { code: 'no-connection' }))],
+    ['name server', () => Promise.resolve({ status: 0, headers: {}, body: '', ok: false, failure: 'no-connection' })],
+  ])('of the %s while a result is fetched does not cost it', async (_, fail) => {
+    const [apiCall, ...others] = fixture.host.capabilities;
+    let failures = 1;
+    const broken = (request: ApiCallRequest) =>
+      request.downloadToFilePath !== undefined && failures-- > 0 ? fail() : apiCall(request);
+    Object.assign(fixture.host, { capabilities: [broken, ...others] });
+    const { counts } = await fixture.run(['flatten-pdf'], ['a.pdf'], { executionMode: 'cloud' });
+    expect([counts, fixture.host.cloudSteps.length]).toEqual([[1, 0, 0, 0], 1]);
+  });
+
   it('stops one document only, and refuses what is too large before it is sent', async () => {
     const names = ['a.pdf', 'large.pdf', 'c.pdf'];
     truncateSync(fixture.sources(...names)[1] ?? '', 100 * MIB + 1);
@@ -319,6 +357,33 @@ describe('a failure', () => {
     expect([counts, failures]).toEqual([[2, 1, 0, 0], ['input_unusable file-too-large']]);
     expect(fixture.host.cloudSteps.map(({ history }) => history)).toEqual(['ocr(a)', 'ocr(c)']);
     expect(only(events, 'batchStepCompleted')).toMatchObject([{ succeededCount: 2, failedCount: 1, skippedCount: 0 }]);
+  });
+});
+
+describe('a results folder', () => {
+  const names = Array.from({ length: 8 }, (_, i) => `${i}.pdf`);
+  const failing = (code: string) => () => Promise.reject(new Error(`${code}: no`));
+
+  it('that takes no files costs nothing', async () => {
+    fixture.host.files.move = failing('EACCES');
+    const { counts, failures } = await fixture.run(['ocr-pdf', 'flatten-pdf'], names);
+    expect([counts, new Set(failures)]).toEqual([[0, 8, 0, 0], new Set(['unknown folder-not-writable'])]);
+    expect([fixture.host.cloudSteps, fixture.contentOf('out')]).toEqual([[], {}]);
+  });
+
+  it.each([
+    // Small files fit for long, so only the results tell.
+    ['is full', 'ENOSPC', /^[2-7]/, 4],
+    ['has gone', 'ENOENT', /^[2-7.]/, 3],
+    ['was away for a moment', 'ENOENT', /^2/, 8],
+  ])('that %s costs no more than it has to', async (_, code, refused, sent) => {
+    const { host } = fixture;
+    const { move } = host.files;
+    host.files.move = (source, target) =>
+      host.cloudSteps.length > 0 && refused.test(basename(target)) ? failing(code)() : move(source, target);
+    const { counts } = await fixture.run(['ocr-pdf'], names);
+    const saved = Object.keys(fixture.contentOf('out')).length;
+    expect([host.cloudSteps.length, counts]).toEqual([sent, [saved, 8 - saved, 0, 0]]);
   });
 });
 
@@ -426,10 +491,31 @@ describe('on this computer', () => {
     expect(failures).toEqual(['cloud_api password-protected', 'cloud_api password-protected']);
   });
 
+  it('calls no document damaged that the cloud may yet mend', async () => {
+    fixture.host.engine = failWith({ code: 'LOCAL_OP_FAILED', message: 'Unreadable', reason: 'damaged-file' });
+    const failureFor = async (answer: Partial<ApiCallResponse>) => {
+      fixture.host.cloud = () => ({ ok: false, body: '', ...answer });
+      return (await fixture.run([rotate], ['a.pdf'])).failures;
+    };
+    expect(await failureFor({ status: 0, failure: 'no-connection' })).toEqual(['cloud_api no-connection']);
+    expect(await failureFor({ status: 429 })).toEqual(['cloud_rate_limited usage-limit']);
+    expect(await failureFor({ status: 422 })).toEqual(['cloud_api damaged-file']);
+  });
+
   it('sends nothing to the cloud whose result would find no room here either', async () => {
     fixture.host.engine = failWith({ code: 'LOCAL_OP_FAILED', message: 'Full', fileError: 'no-room-to-work' });
     expect((await fixture.run([rotate], ['a.pdf'])).failures).toEqual(['local_engine no-room-to-work']);
     expect(fixture.host.cloudSteps).toEqual([]);
+  });
+
+  it('waits for an engine that has too much to do, unless the cloud may help', async () => {
+    const { host } = fixture;
+    for (const executionMode of ['local', 'hybrid'] as const) {
+      let refusals = 2;
+      host.engine = (_, history) => (refusals-- > 0 ? failWith({ code: 'LOCAL_BUSY', message: 'Full' })() : [history]);
+      expect((await fixture.run([rotate], ['a.pdf'], { executionMode })).counts).toEqual([1, 0, 0, 0]);
+    }
+    expect([host.localSteps.length, host.cloudSteps.length]).toEqual([4, 1]);
   });
 
   it('lets open documents through that lie among the protected ones', async () => {

@@ -1,4 +1,4 @@
-import type { BlockMethod, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import type { BlockMethod, WorkflowStep } from '@orvend/core-utils';
 import { findsBoxes } from '@orvend/core-utils';
 import { buildMethodName } from '../runner/request/target';
 import type { OpenedStep } from './opened-step';
@@ -30,8 +30,8 @@ const MOVES_CONTENT: Readonly<Record<BlockMethod, boolean>> = {
 };
 
 /** Whether a run redacts nothing any more by what a Find step found before this step. PDF/A keeps every place. */
-export function voidsFoundBoxes(step: WorkflowStep, variables?: WorkflowVariables): boolean {
-  return MOVES_CONTENT[step.block.method] && buildMethodName(step, variables) !== 'to-pdfa';
+export function voidsFoundBoxes(step: WorkflowStep): boolean {
+  return MOVES_CONTENT[step.block.method] && buildMethodName(step) !== 'to-pdfa';
 }
 
 /** What the Find steps before a step leave for it; "taken" when a Redact step has used it up. */
@@ -51,6 +51,13 @@ function foundAfter(step: WorkflowStep, before: FoundBefore): FoundBefore {
   const found = findsBoxes(step.block) ? 'boxes' : before;
   if (found !== 'nothing' && voidsFoundBoxes(step)) return 'void';
   return found === 'boxes' && step.block.method === 'redact' ? 'taken' : found;
+}
+
+/** Whether the Redact step that follows a Find step would have nothing to go by without it. */
+export function isRedactLostWithout(steps: readonly OpenedStep[], find: number): boolean {
+  const left = steps.toSpliced(find, 1);
+  const redact = left[find];
+  return redact !== undefined && lacksRedactSource(redact, foundBeforeSteps(left)[find] ?? 'nothing');
 }
 
 /** Whether a Redact step has nothing to go by. A run refuses it after a void search even if areas are typed in. */

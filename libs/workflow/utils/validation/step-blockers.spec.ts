@@ -6,6 +6,9 @@ import { workflow } from '../runner/testing/run-fixture';
 import { firstBlockerLine, stepBlockers, validateForRun } from './step-blockers';
 
 const PROTECTED = "Can't change protected files. Move Protect PDF to the end.";
+const NO_DATA_FILE =
+  'Names in {{ }} stand for columns of a data file, and there is none. Type them without the braces.';
+const FIND_PLACEHOLDER = ['extract-text-bounding-boxes', { texts: '{{client}}' }] as const;
 const LOCKED = ['protect-pdf', { ownerPassword: 'x' }] as const;
 
 it.each<[Steps, string[], string]>([
@@ -28,6 +31,9 @@ it.each<[Steps, string[], string]>([
     ],
     `Step 2 · Watermark PDF: ${PROTECTED}`,
   ],
+  // Somebody wants a placeholder of a contract blacked out.
+  [[FIND_PLACEHOLDER, 'redact-pdf'], [`0 ${NO_DATA_FILE}`], `Step 1 · Find words to redact: ${NO_DATA_FILE}`],
+  [[['import-data', { dataSourcePath: '/a.csv', namingTemplate: 'a' }], FIND_PLACEHOLDER, 'redact-pdf'], [], ''],
   // The validator's issues come first, wherever they stand.
   [
     ['protect-pdf', 'redact-pdf'],

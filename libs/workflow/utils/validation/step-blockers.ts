@@ -1,7 +1,9 @@
 import type { WorkflowIssue, WorkflowStep } from '@orvend/core-utils';
 import { IssueLevel } from '@orvend/core-utils';
+import { hasUnresolved } from '../runner/request/template-variables';
 import type { OpenedStep } from './opened-step';
 import { isKnownStep, stepHeading } from './opened-step';
+import { hasMethod } from './rules/rule';
 import { PROTECT_NO_PASSWORD_WARNING } from './rules/step-rules';
 import { stepFieldErrors } from './step-field-errors';
 import { isBlank } from './step-values';
@@ -12,6 +14,7 @@ export const RUN_BLOCKER_MESSAGES = {
   protectedFiles: "Can't change protected files. Move Protect PDF to the end.",
   needsPassword: 'Needs a password.',
   needsPasswordAutomatic: "Needs a password. Automatic runs can't ask for one.",
+  noDataFile: 'Names in {{ }} stand for columns of a data file, and there is none. Type them without the braces.',
 } as const;
 
 /** For every step, the index of the Protect step before it that keeps it from changing its files, if there is one. */
@@ -31,16 +34,28 @@ export function passwordBlocker({ block, parameterValues }: WorkflowStep, automa
   return automatic ? RUN_BLOCKER_MESSAGES.needsPasswordAutomatic : RUN_BLOCKER_MESSAGES.needsPassword;
 }
 
+/** The first parameter with something wrong, and what that is. */
+export function settingsError(
+  steps: readonly OpenedStep[],
+  { block, parameterValues }: WorkflowStep,
+): readonly [name: string, message: string] | undefined {
+  const [fieldError] = stepFieldErrors(block, parameterValues);
+  if (fieldError || steps.some(hasMethod('import-data'))) return fieldError;
+  // The run would fail for every document, after the steps before this one were paid for.
+  const name = Object.keys(parameterValues).find((name) => hasUnresolved(parameterValues[name] ?? ''));
+  return name === undefined ? undefined : [name, RUN_BLOCKER_MESSAGES.noDataFile];
+}
+
 /** The few reasons why a step can't run, in words that fit on its card. */
 export function stepBlockers(steps: readonly OpenedStep[], automatic: boolean): WorkflowIssue[] {
   const locks = lockingProtectSteps(steps);
   return steps.flatMap((step, stepIndex) => {
     if (!isKnownStep(step)) return [];
-    const [fieldError] = stepFieldErrors(step.block, step.parameterValues).values();
+    const [, error] = settingsError(steps, step) ?? [];
     return [
       locks[stepIndex] === undefined ? undefined : RUN_BLOCKER_MESSAGES.protectedFiles,
       // The missing password comes first: a new Protect step has a permission ticked, which is an error without it.
-      passwordBlocker(step, automatic) ?? fieldError,
+      passwordBlocker(step, automatic) ?? error,
     ].flatMap((message) => (message === undefined ? [] : { level: IssueLevel.ERROR, message, stepIndex }));
   });
 }

@@ -25,6 +25,13 @@ const answered = (status: number, detail = 'Internal server error', more: Partia
     fixture.host.cloud = () => ({ status, ok: false, body, ...more });
   },
 });
+/** Fetching its result has worked. */
+const failedJob = (status: number): Cause => ({
+  when: () => {
+    const body = JSON.stringify({ error: { type: 'Problem', title: 'It failed', status } });
+    fixture.host.cloud = () => ({ status: 200, ok: false, body });
+  },
+});
 const notAnswered = (code: RequestFailureCode) => answered(0, 'Not by the service', { failure: code });
 const rejected = (code: RequestFailureCode): Cause => ({
   when: () => (fixture.host.cloud = () => Promise.reject(failure(code))),
@@ -91,6 +98,7 @@ const CAUSES: Readonly<Record<RunReasonId, Readonly<Record<string, Cause>>>> = {
       when: () => (fixture.host.makeFolder = () => Promise.reject(failure('no-room-to-work'))),
     },
   },
+  'service-full': { 'an answer of 507': answered(507), 'a job that failed with 507': failedJob(507) },
   'result-not-saved': { 'a drive that breaks': unsaved('not-written') },
   'step-refused': {
     'a document that the service refuses': answered(422, 'The document has no text.'),

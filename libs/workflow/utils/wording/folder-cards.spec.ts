@@ -9,6 +9,7 @@ it.each([
   ['C:\\Users\\me\\Documents\\Invoices', 'me / Documents / Invoices'],
   ['/one', 'one'],
   ['/', '/'],
+  ['/عقود/2026', '\u2068عقود\u2069 / 2026'],
 ])('shows %s as "%s"', (path, trail) => {
   expect(folderTrail(path)).toBe(trail);
 });

@@ -1,5 +1,5 @@
 import type { FolderScan } from '@orvend/bridge-contract';
-import { folderName, pathSegments } from '@orvend/core-utils';
+import { folderName, isolatedName, pathSegments } from '@orvend/core-utils';
 
 export type FolderCardKind =
   /** Nothing chosen. */
@@ -23,7 +23,7 @@ export interface FolderCardView {
 
 /** The last folders of a path, as a way that leads there. */
 export function folderTrail(path: string, count = 3): string {
-  return pathSegments(path).slice(-count).join(' / ') || path;
+  return pathSegments(path).slice(-count).map(isolatedName).join(' / ') || path;
 }
 
 export function noSupportedFilesMessage(folder: string): string {

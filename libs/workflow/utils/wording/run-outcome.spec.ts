@@ -1,11 +1,11 @@
 import { writeFileSync } from 'node:fs';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
+  leftoversOf,
   unfinishedFilesFrom,
   buildRunResultDetail,
   groupRunFailures,
   RunDigest,
-  unfinishedDataRowsOf,
   unfinishedRunFileNames,
 } from '@orvend/core-utils';
 import { expect, it } from 'vitest';
@@ -186,7 +186,7 @@ it.each([
   const banner = describeRunBanner({ summary: summary!, singleFile: false, firstManualRun: false, fileResults });
   expect([banner?.title, banner?.fix?.label]).toEqual([title, label]);
 
-  const dataRows = unfinishedDataRowsOf(RunDigest.of(events), 1);
+  const { dataRows } = leftoversOf(RunDigest.of(events), ['/in/template.pdf']);
   expect([dataRows?.rows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([left, ['template.pdf']]);
   fixture.host.cloud = cloud;
   await fixture.run(steps, ['template.pdf'], { dataRows: dataRows?.rows, executionMode: 'cloud' });

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
+import type { RunAttempt, RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
 import {
   AnalyticsEventName,
   endlessWatchReason,
@@ -27,10 +27,24 @@ import {
 import type { OpenedStep } from '@orvend/workflow-utils';
 import type { AttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
-import type { AttemptStartResult } from './run-attempt.service';
+
+/** Without a reason there is nothing to record: the person was told in another way. */
+export type AttemptStartResult =
+  | { readonly started: true }
+  | { readonly started: false; readonly reason?: RunAttemptReasonId; readonly blockerLine?: string };
+
+/** Who starts a run: files that have just arrived, the end of what has held them back, or somebody who asks for it. */
+export type RunCause = 'arrival' | 'wait' | 'person';
 
 /** There is nothing to record: the person was told, or has run the files by hand. */
 const TOLD: AttemptStartResult = { started: false };
+
+export const WORKFLOW_IS_GONE = { reason: 'needs-setup', blockerLine: 'This workflow no longer exists.' } as const;
+/** They were damaged, or an earlier version has left them in a file of their own, which the builder reads. */
+const HAS_NO_STEPS = {
+  reason: 'needs-setup',
+  blockerLine: 'Its steps couldn’t be read. Open the workflow and check them.',
+} as const;
 
 const NO_API_URL = 'Watched folder has new files but no API URL is set.';
 const needsCloud = (workflowName: string): string =>
@@ -41,11 +55,9 @@ const hasBegun = (workflowName: string, fileCount: number): string =>
 const dataHasChanged = (fileName: string): string =>
   `${fileName} has changed since some of its rows were left. Retry them by hand, and check what that makes.`;
 
-/** A workflow whose steps are stored. */
-export type StoredWorkflow = SavedWorkflowEntry & Required<Pick<SavedWorkflowEntry, 'document'>>;
-
-export const isStored = (workflow: SavedWorkflowEntry | undefined): workflow is StoredWorkflow =>
-  workflow?.document !== undefined;
+/** The files may have waited for days: as with the steps, what the person has chosen since then counts. */
+export const resultsFolderFor = ({ destFolder }: RunAttempt, workflow: SavedWorkflowEntry | undefined): string =>
+  workflow?.destFolder || destFolder;
 
 /** Starts automatic runs after the checks that a run by hand gets. Nobody is there to ask, so each doubt refuses. */
 @Injectable({ providedIn: 'root' })
@@ -60,11 +72,14 @@ export class AutomaticRunStarter {
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
 
-  /** `quiet` leaves out the toast that says that a run has begun. */
-  async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
-    const { id: workflowId, name: workflowName } = workflow;
-    const { sourceFolder, destFolder, dataRows } = row.attempt;
-    const wasOn = this.isOn(workflowId);
+  /** Runs a workflow as it is now on the files of a row, or says why not. */
+  async start(row: AttemptEntry, cause: RunCause): Promise<AttemptStartResult> {
+    const { workflowId = '', attempt } = row;
+    const workflow = this.find(workflowId);
+    if (!workflow) return this.workflows.isIndexLoaded() ? { started: false, ...WORKFLOW_IS_GONE } : TOLD;
+    if (!workflow.document) return { started: false, ...HAS_NO_STEPS };
+    const { sourceFolder, dataRows } = attempt;
+    const destFolder = resultsFolderFor(attempt, workflow);
     // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
@@ -79,22 +94,27 @@ export class AutomaticRunStarter {
       this.watches.wayBack({ id: workflowId, watchPath: sourceFolder, destPath: destFolder }),
       dataFile ? readDataFile(this.bridge, dataFile) : undefined,
     ]);
-    // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection, or for
-    // somebody to switch the workflow off.
-    const cause = this.gate.cause() ?? (wasOn && !this.isOn(workflowId) ? 'switched-off' : undefined);
-    const reason = cause ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
+    // Reading a slow drive takes long enough to lose the session, or for somebody to change the workflow.
+    if (this.find(workflowId) !== workflow) return this.start(row, cause);
+    const isOff = cause !== 'person' && (workflow.watchEnabled !== true || this.gate.allPaused());
+    const reason =
+      this.gate.cause() ??
+      (folders && folderProblem(folders)) ??
+      endlessWatchReason(wayBack) ??
+      // Last, since what comes to a workflow that was stopped for one of these may be results.
+      (isOff ? 'switched-off' : undefined);
     if (reason) return { started: false, reason };
     const dataFileName = getFileName(dataFile ?? '');
     const hasChanged = data && dataRows && data.checksum !== dataRows.file;
     // Without rows, a run would end as if the application had crashed, or as if there had been nothing to do.
     const unreadableDataFile = data?.rows.length ? undefined : dataFileName || undefined;
-    const problem = this.setupProblem(row, opened, { folders, unreadableDataFile });
+    const problem = this.setupProblem({ ...row, destFolder }, opened, { folders, unreadableDataFile });
     const blockerLine = problem || (hasChanged && dataHasChanged(dataFileName));
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
-      this.notifications.notify('warning', needsCloud(workflowName));
-      return TOLD;
+      this.notifications.notify('warning', needsCloud(workflow.name));
+      return { started: false, reason: 'switched-off' };
     }
     const sourceFiles = this.history.filesLeftIn(row.id);
     if (sourceFiles.length === 0) return TOLD;
@@ -102,10 +122,10 @@ export class AutomaticRunStarter {
     const isFree = !this.runs.destFolderInUse(destFolder, workflowId) && this.reserve(workflowId, steps.length);
     if (!isFree) return { started: false, reason: 'run-in-progress' };
 
-    if (!quiet) this.notifications.notify('info', hasBegun(workflowName, sourceFiles.length));
+    if (cause === 'arrival') this.notifications.notify('info', hasBegun(workflow.name, sourceFiles.length));
     this.runs.start({
       workflowId,
-      workflowName,
+      workflowName: workflow.name,
       steps,
       sourceFiles,
       sourceFolder,
@@ -120,9 +140,8 @@ export class AutomaticRunStarter {
     return { started: true };
   }
 
-  private isOn(workflowId: string): boolean {
-    const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-    return workflow?.watchEnabled === true && !this.gate.allPaused();
+  private find(workflowId: string): SavedWorkflowEntry | undefined {
+    return this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
   }
 
   private reserve(workflowId: string, stepCount: number): boolean {
@@ -149,7 +168,7 @@ export class AutomaticRunStarter {
 
   /** The first thing that somebody has to fix, in one line. */
   private setupProblem(
-    { sourceFolder, destFolder }: AttemptEntry,
+    { sourceFolder, destFolder, attempt }: AttemptEntry,
     steps: readonly OpenedStep[],
     { folders, unreadableDataFile }: { folders: RunFolderCheck | undefined; unreadableDataFile: string | undefined },
   ): string {
@@ -158,13 +177,12 @@ export class AutomaticRunStarter {
         steps,
         sourceFolder,
         sourceScan: folders?.source ?? null,
+        sourceFileCount: attempt.waitingFiles.length,
         destFolder,
         destExists: folders?.destExists ?? null,
         destReadable: folders?.destReadable ?? null,
         unreadableFiles: folders?.unreadableFiles,
         unreadableDataFile,
-        // The run fails at its merge, where everybody sees why.
-        deferMergeLimit: true,
       },
       true,
     );

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConnectivityStore } from '@orvend/core-data-access';
+import { ConnectivityStore, NotificationStore } from '@orvend/core-data-access';
 import type { PersistedStep } from '@orvend/core-utils';
 import { getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
@@ -10,6 +10,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EXPIRED, SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
 import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
 import { TopBannerService } from '../top-banner/top-banner.service';
+import { attemptEntry } from './attempt-entry';
 import { RunAttemptService, SWEEP_MS } from './run-attempt.service';
 import { FLATTEN, FOLDERS_ARE_THERE, TestWindow, arrived, watchOf, workflow } from './testing/test-window';
 
@@ -80,6 +81,8 @@ describe('new files in a watched folder', () => {
     const runs = TestBed.inject(WorkflowRunService);
     const refusal = async () => {
       TestBed.inject(HistoryStore).clearHistory();
+      // Some refusals have switched it off.
+      workflows().update((entries) => entries.map((entry) => ({ ...entry, watchEnabled: true })));
       await window.arrive('a', '/in-a/1.pdf');
       const [{ attempt } = {}] = window.rows;
       return attempt ? [attempt.status, attempt.reason, attempt.blockerLine] : window.toasts.at(-1);
@@ -135,7 +138,8 @@ describe('new files in a watched folder', () => {
       "Step 2 · Teleport PDF: This version of Ostrel Orvend doesn't know this step. Remove it to run the workflow.",
     ]);
     use(step('optimize', 'Optimize PDF'));
-    expect(await refusal()).toBe(
+    expect(await refusal()).toEqual(['waiting', 'switched-off', undefined]);
+    expect(window.toasts.at(-1)).toBe(
       'Watching paused for "Flow a" — it has steps that require the Ostrel cloud and can\'t run in Local only mode. ' +
         'It resumes automatically when you switch to Hybrid or Online only.',
     );
@@ -162,27 +166,41 @@ describe('new files in a watched folder', () => {
       source: { exists: true, supported: 1, unsupported: 0 },
     });
     for (const text of ['Name\n"never closed\n', 'Name\n', 'Name\nAda\n']) {
-      window.main.answer('file:read-bytes', btoa(text));
+      window.main.answer('file:read-text', text);
       await window.arrive('a', `/in-a/${window.rows.length}.pdf`);
     }
     const lines = window.rows.map(({ attempt }) => attempt?.blockerLine);
-    const line = "Step 1 · Import data: Ostrel Orvend can't read rows.csv.";
+    const line =
+      "Step 1 · Import data: Ostrel Orvend can't read rows.csv. If another program can, save it there as UTF-8.";
     expect([window.ran.length, lines]).toEqual([1, [line, line]]);
   });
 
-  it.each([
-    ['signs out', ['waiting', 'signed-out'], () => sign(SIGNED_OUT)],
-    ['switches it off', ['waiting', 'switched-off'], () => workflows().set([workflow('a', { watchEnabled: false })])],
-    ['deletes it', ['didnt-run', 'needs-setup'], () => workflows().set([])],
-  ])('don’t run once somebody %s while the folders are looked at', async (_, row, change) => {
-    const window = await TestWindow.open(oneWorkflow(), {
-      'folder:check-run': () => {
+  describe.each(['run:begin', 'folder:check-run'] as const)('that wait for the answer to %s', (request) => {
+    const arriveAnd = async (change: () => void): Promise<TestWindow> => {
+      const window = await TestWindow.open(oneWorkflow());
+      window.main.answer(request, () => {
+        window.main.answer(request, FOLDERS_ARE_THERE);
         change();
         return FOLDERS_ARE_THERE;
-      },
+      });
+      await window.arrive('a', '/in-a/1.pdf');
+      return window;
+    };
+
+    it.each([
+      ['signs out', ['waiting', 'signed-out'], () => sign(SIGNED_OUT)],
+      ['switches it off', ['waiting', 'switched-off'], () => workflows().set([workflow('a', { watchEnabled: false })])],
+      ['deletes it', ['didnt-run', 'needs-setup'], () => workflows().set([])],
+    ])('don’t run once somebody %s', async (_, row, change) => {
+      const window = await arriveAnd(change);
+      expect([window.ran, window.attempts]).toEqual([[], [[...row, ['/in-a/1.pdf']]]]);
     });
-    await window.arrive('a', '/in-a/1.pdf');
-    expect([window.ran, window.attempts]).toEqual([[], [[...row, ['/in-a/1.pdf']]]]);
+
+    it('run with what somebody has changed meanwhile', async () => {
+      const edited = workflow('a', { destFolder: '/out-new' }, [FLATTEN, step('rotate', 'Rotate PDF')]);
+      const window = await arriveAnd(() => workflows().set([edited]));
+      expect(window.runs.map(({ request }) => [request.destDir, request.steps.length])).toEqual([['/out-new', 2]]);
+    });
   });
 
   it.each(['settings:set', 'run:begin'] as const)('wait while nobody could note their run: %s', async (request) => {
@@ -284,7 +302,7 @@ describe('new files in a watched folder', () => {
   it('leave the watch of another folder alone that was picked meanwhile', async () => {
     const window = await TestWindow.open(oneWorkflow(), {
       'folder:check-run': () => {
-        workflows().set([workflow('a', { sourceFolder: '/in-new' })]);
+        workflows().update(([first]) => [first?.sourceFolder ? first : workflow('a', { sourceFolder: '/in-new' })]);
         return { ...FOLDERS_ARE_THERE, source: { exists: false, supported: 0, unsupported: 0 } };
       },
     });
@@ -316,6 +334,17 @@ describe('waiting files', () => {
       ],
       [],
     ]);
+  });
+
+  it('count as started when their run starts, however long they have waited', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    vi.setSystemTime(Date.now() + DAY_MS);
+    sign(SIGNED_IN);
+    await window.settle();
+    const startedAt = new Date().toISOString();
+    expect(TestBed.inject(HistoryStore).runningAttempts()).toMatchObject([{ startedAt, attempt: { configId: 'a' } }]);
   });
 
   it('say what they wait for now, and give up after a day only when they were left for later', async () => {
@@ -353,6 +382,44 @@ describe('waiting files', () => {
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
+  it('have their results saved where the person has chosen to since they arrived', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    workflows().set([workflow('a', { destFolder: '/out-new' })]);
+    sign(SIGNED_IN);
+    await window.settle();
+    expect(window.runs[0]?.request.destDir).toBe('/out-new');
+    expect(window.main.sent('folder:check-run')).toMatchObject([{ destFolder: '/out-new' }]);
+  });
+
+  it('run at once when somebody chooses another results folder than the one that is in use', async () => {
+    const ids = ['a', 'b'];
+    const window = await TestWindow.open({
+      savedWorkflows: ids.map((id) => workflow(id, { destFolder: '/out' })),
+      watchFolders: ids.map((id) => watchOf(id, { destPath: '/out' })),
+    });
+    for (const id of ids) {
+      window.main.push('watch:triggered', { ...arrived(id, `/in-${id}/1.pdf`), destPath: '/out' });
+      await window.settle();
+    }
+    expect(window.attempts).toEqual([['waiting', 'run-in-progress', ['/in-b/1.pdf']]]);
+    workflows().update(([a, b]) => [a!, { ...b!, destFolder: '/out-b' }]);
+    await window.settle();
+    expect(window.runs.map(({ request }) => request.destDir)).toEqual(['/out', '/out-b']);
+  });
+
+  it('stay in History when their workflow has lost its steps, or never had them here', async () => {
+    const withoutSteps = { ...workflow('a', { filePath: '/old/a.json' }), document: undefined };
+    const window = await TestWindow.open({
+      savedWorkflows: [withoutSteps],
+      watchFolders: [watchOf('a')],
+      runHistory: [],
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    expect(window.attempts).toEqual([['didnt-run', 'needs-setup', ['/in-a/1.pdf']]]);
+    expect([window.main.sent('watch:remove'), window.toasts]).toEqual([[], []]);
+  });
+
   it('are saved once when something holds all of them', async () => {
     const window = await TestWindow.open(twoWorkflows(), { 'auth:status': SIGNED_OUT });
     await window.arrive('a', '/in-a/1.pdf');
@@ -370,11 +437,13 @@ describe('waiting files', () => {
     ]);
   });
 
-  it('end as "didn’t run" when their start finds a lasting cause', async () => {
+  it('end as "didn’t run" when their workflow is deleted, or their start finds a lasting cause', async () => {
     const window = await TestWindow.open(twoWorkflows(), { 'auth:status': SIGNED_OUT });
     await window.arrive('a', '/in-a/1.pdf');
     await window.arrive('b', '/in-b/1.pdf');
     workflows().update((entries) => entries.filter(({ id }) => id !== 'b'));
+    await window.settle();
+    expect(attempts().waitingFileCount()).toBe(1);
     window.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, destExists: false });
     sign(SIGNED_IN);
     await window.settle();
@@ -396,6 +465,23 @@ describe('waiting files', () => {
     await window.settle();
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'switched-off', ['/in-a/1.pdf']]]]);
     workflows().set([workflow('a')]);
+    await window.settle();
+    expect(window.ran).toEqual([['/in-a/1.pdf']]);
+  });
+
+  it('wait while a step needs the cloud and the execution mode forbids it, and say so once', async () => {
+    const window = await TestWindow.open({
+      savedWorkflows: [workflow('a', {}, [step('ocr', 'OCR PDF')])],
+      watchFolders: [watchOf('a')],
+      executionMode: 'local',
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    TestBed.inject(NotificationStore).clear();
+    await act('try-again');
+    await window.settle();
+    expect([window.ran, window.toasts]).toEqual([[], []]);
+    expect(window.attempts).toEqual([['waiting', 'switched-off', ['/in-a/1.pdf']]]);
+    TestBed.inject(SettingsStore).setExecutionMode('hybrid');
     await window.settle();
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
@@ -491,6 +577,20 @@ describe('a run that lost the connection', () => {
     expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
   });
 
+  it('is one also when the connection is back, and the clock set back, before it ends', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
+    await window.arrive('a', ...files(2));
+    vi.setSystemTime(Date.now() - DAY_MS);
+    connectivity().reportUnreachable();
+    await window.settle();
+    connectivity().reportReachable();
+    await window.settle();
+    const [lost] = files(1) as [string];
+    await window.finish(window.runs[0]!, { [lost]: 'ostrel-timeout' });
+    expect(window.attempts).toEqual([['waiting', 'offline', [lost]]]);
+  });
+
   it('leaves the rest of a data file that has changed since to somebody who can say which rows they are', async () => {
     const data = step('import-data', 'Import data', { dataSourcePath: '/rows.csv', namingTemplate: '{{Name}}' });
     const stored = { ...oneWorkflow(), savedWorkflows: [workflow('a', {}, [data, FLATTEN])] };
@@ -498,7 +598,7 @@ describe('a run that lost the connection', () => {
     const window = await TestWindow.open(stored, {
       'auth:verify-connection': cloud(false),
       'folder:check-run': { ...FOLDERS_ARE_THERE, source },
-      'file:read-bytes': btoa('Name\nAda\nBob\n'),
+      'file:read-text': 'Name\nAda\nBob\n',
     });
     await window.arrive('a', '/in-a/form.pdf');
     connectivity().reportUnreachable();
@@ -631,6 +731,30 @@ describe('a run that lost the connection', () => {
     expect(window.rows[0]?.unfinishedFiles?.fileNames).toEqual(['1.pdf']);
   });
 
+  it('runs no third time either when a firewall blocks its documents, and nothing else', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', ...files(2));
+    const blocked = Object.fromEntries(files(2).map((file) => [file, 'no-connection'] as const));
+    for (let run = 0; run < Math.min(5, window.runs.length); run++) {
+      goOffline();
+      await window.finish(window.runs[run]!, blocked);
+      await act('try-again');
+      await window.settle();
+    }
+    expect([window.ran.length, window.attempts]).toEqual([2, []]);
+  });
+
+  it('waits for the answer of a cloud that is being asked already', async () => {
+    const window = await TestWindow.open(oneWorkflow(), {
+      'auth:verify-connection': () => new Promise(() => undefined),
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    connectivity().reportSilence();
+    await window.settle();
+    await window.finish(window.runs[0]!, { '/in-a/1.pdf': 'ostrel-timeout' });
+    expect(window.ran).toHaveLength(1);
+  });
+
   it('leaves alone what somebody has run again before the cloud answered', async () => {
     const window = await TestWindow.open(oneWorkflow());
     await window.arrive('a', ...files(3));
@@ -709,12 +833,43 @@ describe('files that arrived while the application was closed', () => {
     expect([window.ran[1], banner(), window.attempts]).toEqual([files(300), undefined, []]);
   });
 
+  it('wait as well when their drive was asleep and shows them late', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    window.main.push('watch:triggered', { ...arrived('a', ...files(21)), areMissed: true });
+    await window.settle();
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-now', files(21)]]]);
+  });
+
+  it('wait with all that waited before when the settings are from a backup: they may have run since', async () => {
+    const running = attemptEntry({ ...waitingFor('a', '/in-a/at work.pdf'), reason: 'run-in-progress' }, 'running');
+    const waiting = attemptEntry({ ...waitingFor('b', '/in-b/offline.pdf'), reason: 'offline' }, 'waiting');
+    const stored = { ...twoWorkflows(), runHistory: [running, waiting], mayBeOutdated: true };
+    const window = await TestWindow.open(stored, { 'watch:catch-up': [arrived('a', '/in-a/1.pdf')] });
+    expect([window.ran, window.attempts]).toEqual([
+      [],
+      [
+        ['waiting', 'not-now', ['/in-a/at work.pdf', '/in-a/1.pdf']],
+        ['waiting', 'not-now', ['/in-b/offline.pdf']],
+      ],
+    ]);
+    await window.arrive('b', '/in-b/new.pdf');
+    await act('run-them');
+    expect(window.ran).toEqual([['/in-b/new.pdf'], ['/in-a/at work.pdf', '/in-a/1.pdf']]);
+  });
+
   it('stay in History after "Not now", until a run by hand has done them', async () => {
     const window = await TestWindow.open(twoWorkflows(), {
       'watch:catch-up': [arrived('a', ...files(21)), arrived('b', ...files(21))],
     });
     await act('not-now');
-    expect([TestBed.inject(TopBannerService).banner(), window.attempts.length]).toEqual([undefined, 2]);
+    const banner = TestBed.inject(TopBannerService).banner;
+    expect([banner(), window.attempts.length]).toEqual([undefined, 2]);
+    // Another drive was asleep until now.
+    const late = Array.from({ length: 21 }, (_, i) => `/in-b/late ${i}.pdf`);
+    window.main.push('watch:triggered', { ...arrived('b', ...late), areMissed: true });
+    expect(banner()?.id).toBe('files-arrived');
+    await act('not-now');
+    expect(banner()).toBeUndefined();
     const runs = TestBed.inject(WorkflowRunService);
     runs.reserveStart('a');
     runs.start({

@@ -7,8 +7,9 @@ import { attemptEntry } from './attempt-entry';
 const MOST_CRASHES = 2;
 const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
 
-/** The row of a run by hand that was cut off when the application ended: it reads like that of a stopped run. */
+/** The row of a run that doesn't go on by itself after the end of the application: it reads like that of a stopped run. */
 export function stoppedRun(cutOff: AttemptEntry): RunHistoryEntry {
+  if (cutOff.attempt.isStopped) return endedRun(cutOff);
   const { unfinishedFiles, ...run } = endedRun(cutOff);
   const cutOffBy = cutOff.attempt.endedByQuit ? 'quit' : 'crash';
   return { ...run, ...(unfinishedFiles && { unfinishedFiles: { ...unfinishedFiles, cutOffBy } }) };

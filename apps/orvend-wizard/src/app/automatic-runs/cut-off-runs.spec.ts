@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { getFileName, runHistoryVerdict } from '@orvend/core-utils';
-import { WorkflowStore } from '@orvend/workflow-data-access';
+import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
 import { TestWindow, watchOf, workflow } from './testing/test-window';
@@ -55,9 +55,20 @@ describe('a run by hand that is cut off', () => {
   });
 });
 
+it.each(['quit', 'crash'] as const)('an automatic run that was just stopped doesn’t go on after a %s', async (end) => {
+  await window.arrive('a', ...filesOf('a', 2));
+  TestBed.inject(WorkflowRunService).cancel('a');
+  await window.settle();
+  await startAgain(end);
+  expect([window.ran, window.attempts]).toEqual([[], []]);
+  expect(told()).toEqual([[0, 2, 'No output', { fileNames: ['0.pdf', '1.pdf'], count: 2 }]]);
+});
+
 it('a run that is cut off has also done what its row doesn’t know of yet', async () => {
   const ofHand = filesOf('hand', 5_150);
   await window.runByHand('hand', ofHand);
+  await window.doStep(window.runs[0]!, 0, 100);
+  passSeconds();
   await window.arrive('a', ...filesOf('a', 3));
   await window.kill();
   const saved = [...ofHand.slice(0, 150), '/in-a/1.pdf'];
@@ -70,6 +81,7 @@ it('a run that is cut off has also done what its row doesn’t know of yet', asy
     [1, 1, 'Success', undefined],
     [150, 5_150, 'Partial', { fileNames: left, count: 5_000, cutOffBy: 'crash' }],
   ]);
+  expect(window.rows.at(-1)?.stepResults).toMatchObject([{ stepName: 'Flatten PDF', succeeded: 150 }]);
 });
 
 it('a run over the rows of a data file that is cut off leaves only those without a result', async () => {

@@ -1,4 +1,4 @@
-import { DestroyRef, Injectable, computed, effect, inject } from '@angular/core';
+import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
 import { FALLBACK_REASON, getFileName } from '@orvend/core-utils';
@@ -39,16 +39,17 @@ export class LostConnectionService {
   private readonly destroyRef = inject(DestroyRef);
 
   private readonly isLost = computed(() => this.connectivity.strikes() > 0 || this.gate.cause() !== undefined);
-  private lastLostAt = 0;
+  /** The rows of the runs that were at work when the cloud or the session was lost, or came back. */
+  private readonly interrupted = new Set<string>();
   /** Files that have run once more although the cloud answers, by workflow and path. */
   private readonly triedAgain = new Set<string>();
-  /** The question whether the cloud answers, asked once for all runs that an outage ends at the same moment. */
-  private asking: Promise<boolean> | undefined;
   private readonly listeners = new Set<(run: RunHistoryEntry) => void>();
 
   constructor() {
     effect(() => {
-      if (this.isLost() || this.connectivity.silences() > 0) this.lastLostAt = Date.now();
+      this.isLost();
+      this.connectivity.silences();
+      for (const { id } of untracked(this.history.runningAttempts)) this.interrupted.add(id);
     });
   }
 
@@ -72,14 +73,15 @@ export class LostConnectionService {
 
   /** Answers the run without the files that run again, or nothing when all of them do so at once. */
   private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<RunHistoryEntry | undefined> {
-    const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
+    const wasLost = this.interrupted.delete(entry.id) || this.isLost();
     const { files, dataRows } = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : NOTHING;
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
     const unanswered = new Set(files);
     // Forgets the files that are done: another document may come under the same name.
     for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
     if (files.length === 0) return entry;
-    const isOutage = !(await this.isAnswering());
+    // Asked also while the window counts as offline: a firewall that blocks two documents looks the same.
+    const isOutage = this.gate.cause() === 'signed-out' || !(await this.connectivityWatch.isAnswering());
     const { merged = [] } = entry.unfinishedFiles ?? {};
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
     const again = this.stillLeft(files, entry).filter(
@@ -111,29 +113,20 @@ export class LostConnectionService {
     return this.history.entries().find((row) => row.id === id);
   }
 
-  private isAnswering(): Promise<boolean> {
-    const isHeld = this.gate.cause() !== undefined;
-    this.asking ??= (isHeld ? Promise.resolve(false) : this.connectivityWatch.isAnswering()).finally(
-      () => (this.asking = undefined),
-    );
-    return this.asking;
-  }
-
   private worthAnotherTry(
     { fileResults = [], unfinishedFiles: left }: RunHistoryEntry,
     run: WorkflowRunSnapshot,
   ): Left {
-    const state = this.runStates().get(run.workflowId);
-    if (!state || state.status === 'cancelled') return NOTHING;
-    const { unfinishedFiles, unfinishedDataRows: dataRows } = state;
+    if (!left || this.runStates().get(run.workflowId)?.status === 'cancelled') return NOTHING;
+    const { fileNames, dataRows, merged = [] } = left;
     const answered = fileResults.filter(({ failure }) => !UNANSWERED.includes(failure?.reasonId));
-    const names = new Set(unfinishedFiles);
+    const names = new Set(fileNames);
     const filesLeft = () => run.sourceFiles.filter((file) => names.has(getFileName(file)));
     // The documents of all rows are made from the same files.
     if (dataRows) return dataRows.rows.length > answered.length ? { files: filesLeft(), dataRows } : NOTHING;
     for (const { fileName } of answered) names.delete(fileName);
     // Alone, they would become a merged document of their own.
-    if (names.size > 0) for (const name of left?.merged ?? []) names.add(name);
+    if (names.size > 0) for (const name of merged) names.add(name);
     return { files: filesLeft() };
   }
 }

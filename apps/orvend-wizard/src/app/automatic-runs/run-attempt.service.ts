@@ -3,23 +3,20 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
+import { SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { LiveRunNotice, WorkflowRunService } from '@orvend/workflow-data-access';
+import { isHeldBack } from '@orvend/workflow-utils';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
+import type { AttemptStartResult, RunCause } from './automatic-run-starter.service';
+import { AutomaticRunStarter, WORKFLOW_IS_GONE, resultsFolderFor } from './automatic-run-starter.service';
 import { partsOf, stoppedRun } from './cut-off-run';
 
 /** The time between two looks at the waiting rows: not every cause gives a sign when it has gone. */
 export const SWEEP_MS = 300_000;
-
-/** Without a reason there is nothing to record: the person was told in another way. */
-export type AttemptStartResult =
-  | { readonly started: true }
-  | { readonly started: false; readonly reason?: RunAttemptReasonId; readonly blockerLine?: string };
-
-/** Starts a run with the files of a row, or says why not. */
-export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
 
 /**
  * Owns the rows of automatic runs that didn't start. A waiting one always settles: its run starts as soon as its cause has
@@ -36,24 +33,26 @@ export class RunAttemptService {
   private readonly notice = inject(LiveRunNotice);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly gate = inject(AutomaticRunGate);
+  private readonly starter = inject(AutomaticRunStarter);
+  private readonly settings = inject(SettingsStore);
   private readonly destroyRef = inject(DestroyRef);
 
-  private starter: AttemptStarter | undefined;
+  private hasBegun = false;
   private sweeping = false;
   private isSweepDue = false;
-  /** Rows whose files a run of this window has. */
-  private readonly taken = new Set<string>();
   private waitedAtStart: ReadonlySet<string> = new Set();
+  /** Which workflows are on, and where their results go. */
   private readonly watching = computed(() =>
     this.workflows
       .savedWorkflows()
-      .flatMap(({ id, watchEnabled }) => (watchEnabled ? id : []))
+      .flatMap((workflow) => (this.isOn(workflow) ? [workflow.id, workflow.destFolder] : []))
       .join(),
   );
 
   constructor() {
     // Looks at the rows again whenever something that holds them back has changed.
     effect(() => {
+      this.workflows.names();
       this.watching();
       this.gate.cause();
       this.gate.allPaused();
@@ -61,10 +60,14 @@ export class RunAttemptService {
     });
   }
 
-  /** From now on, waiting rows start their runs. The history must be loaded: its rows are looked at right away. */
-  begin(starter: AttemptStarter): void {
-    this.starter = starter;
+  /**
+   * From now on, waiting rows start their runs. The history must be loaded: its rows are looked at right away. When it
+   * may be outdated, their files may have run already, and wait until somebody asks for them.
+   */
+  begin(mayBeOutdated: boolean): void {
+    this.hasBegun = true;
     this.settleCutOff();
+    if (mayBeOutdated) this.leaveToPerson();
     this.waitedAtStart = new Set(
       this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
     );
@@ -80,7 +83,7 @@ export class RunAttemptService {
   }
 
   /** Runs a workflow on files that have just arrived, or records why that isn't possible. */
-  async take(arrived: ArrivedFiles, start: AttemptStarter): Promise<AttemptStartResult> {
+  async take(arrived: ArrivedFiles): Promise<AttemptStartResult> {
     // During a pause only files come that a folder was left with.
     const cause = this.gate.cause() ?? (this.gate.allPaused() ? 'switched-off' : undefined);
     if (cause) {
@@ -89,9 +92,8 @@ export class RunAttemptService {
     }
     // Recorded before anything is awaited: the watcher counts these files as seen, and won't offer them again.
     const row = attemptEntry({ ...arrived, reason: 'run-in-progress' }, 'running');
-    this.taken.add(row.id);
     this.history.recordRun(row);
-    const result = await this.tryStart(row, start);
+    const result = await this.tryStart(row, 'arrival');
     if (result.started) return result;
     const { reason, blockerLine } = result;
     const files = this.history.filesLeftIn(row.id);
@@ -109,7 +111,7 @@ export class RunAttemptService {
   async runNow(id: string): Promise<void> {
     const row = this.findWaiting(id);
     if (!row || this.gate.cause() || this.notice.isInTheWay(row.workflowId ?? '')) return;
-    await this.startWaiting(row);
+    await this.startWaiting(row, 'person');
   }
 
   /** Counts the files of all workflows that will run as soon as somebody is signed in and online. */
@@ -142,7 +144,7 @@ export class RunAttemptService {
       if (this.gate.cause()) break;
       // The row may have changed while others were started.
       const row = this.findWaiting(id);
-      if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row);
+      if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row, 'wait');
     }
     // The rows that still wait may have another reason by now.
     this.relabel(now);
@@ -155,12 +157,17 @@ export class RunAttemptService {
     await this.settleAll();
   }
 
-  /** Gives up what was left for later and has waited too long; the others are promised a run, and say what holds it. */
+  /**
+   * Gives up what was left for later and has waited too long, and what waits for a deleted workflow. The others are
+   * promised a run, and say what holds it.
+   */
   private relabel(now: number): void {
     const outcomes = new Map<string, RunAttempt>();
     for (const row of this.waiting()) {
       const { id, attempt } = row;
-      if (attemptAutoStarts(attempt.reason)) {
+      if (this.workflows.isIndexLoaded() && !this.workflows.names().has(row.workflowId ?? '')) {
+        outcomes.set(id, { ...attempt, status: 'didnt-run', ...WORKFLOW_IS_GONE });
+      } else if (attemptAutoStarts(attempt.reason)) {
         const reason = this.holdOf(row) ?? attempt.reason;
         if (reason !== attempt.reason) outcomes.set(id, { ...attempt, reason });
       } else if (attemptExpired(attempt, now)) {
@@ -176,28 +183,28 @@ export class RunAttemptService {
     const cause = this.gate.cause();
     if (cause) return cause;
     if (this.isSwitchedOff(row)) return 'switched-off';
-    const isBusy = this.isLive(row) || this.runs.destFolderInUse(attempt.destFolder, workflowId);
+    const resultsFolder = resultsFolderFor(attempt, this.workflowOf(row));
+    const isBusy = this.runs.isLive(workflowId) || this.runs.destFolderInUse(resultsFolder, workflowId);
     return isBusy ? 'run-in-progress' : undefined;
   }
 
-  private async startWaiting(waiting: AttemptEntry): Promise<void> {
+  private async startWaiting(waiting: AttemptEntry, cause: RunCause): Promise<void> {
     // Tried before the row goes out of sight: somebody may be reading there why nothing runs.
     if (waiting.attempt.reason === 'not-noted' && !(await this.hasRoomAgain(waiting))) return;
     const row = this.findWaiting(waiting.id);
-    if (!this.starter || !row) return;
+    if (!this.hasBegun || !row) return;
     const { id, attempt } = row;
-    this.taken.add(id);
     // From here on, new files wait in a row of their own.
     this.history.settleAttempt(id, { ...attempt, status: 'running' });
-    const result = await this.tryStart(row, this.starter);
+    const result = await this.tryStart(row, cause);
     if (result.started) return;
     const { reason = attempt.reason, blockerLine } = result;
     this.history.settleAttempt(id, { status: attemptStatusFor(reason), reason, ...(blockerLine && { blockerLine }) });
   }
 
-  private async tryStart(row: AttemptEntry, start: AttemptStarter): Promise<AttemptStartResult> {
+  private async tryStart(row: AttemptEntry, cause: RunCause): Promise<AttemptStartResult> {
     try {
-      return (await this.isNoted(row)) ? await start(row) : { started: false, reason: 'not-noted' };
+      return (await this.isNoted(row)) ? await this.starter.start(row, cause) : { started: false, reason: 'not-noted' };
     } catch (error) {
       this.history.settleAttempt(row.id, { ...row.attempt, status: 'waiting' });
       throw error;
@@ -223,11 +230,19 @@ export class RunAttemptService {
     );
   }
 
-  /** Running rows that belong to no run of this window were cut off. Only automatic runs go on by themselves. */
+  /** Only automatic runs go on by themselves, unless they were stopped. */
   private settleCutOff(): void {
-    for (const row of this.history.runningAttempts().filter(isAttemptEntry)) {
-      if (this.taken.has(row.id) || this.runs.isAtWork(row.id)) continue;
-      this.history.replaceBy(row.id, row.trigger === 'watch' ? partsOf(row) : [stoppedRun(row)]);
+    for (const row of this.history.cutOffRuns().filter(isAttemptEntry)) {
+      const goesOn = row.trigger === 'watch' && !row.attempt.isStopped;
+      this.history.replaceBy(row.id, goesOn ? partsOf(row) : [stoppedRun(row)]);
+    }
+  }
+
+  private leaveToPerson(): void {
+    for (const { id, workflowId = '', workflowName, attempt } of this.waiting()) {
+      if (!attemptAutoStarts(attempt.reason)) continue;
+      const left = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles, reason: 'not-now' } as const;
+      this.history.replaceBy(id, [attemptEntry(left, 'waiting')]);
     }
   }
 
@@ -239,13 +254,18 @@ export class RunAttemptService {
     return this.waiting().find((row) => row.id === id);
   }
 
-  private isLive({ workflowId = '' }: AttemptEntry): boolean {
-    return this.runs.isLive(workflowId);
+  private workflowOf({ workflowId }: AttemptEntry): SavedWorkflowEntry | undefined {
+    return this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
   }
 
-  private isSwitchedOff({ workflowId }: AttemptEntry): boolean {
+  private isSwitchedOff(row: AttemptEntry): boolean {
     if (this.gate.allPaused()) return true;
-    const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-    return workflow !== undefined && !workflow.watchEnabled;
+    const workflow = this.workflowOf(row);
+    return workflow !== undefined && !this.isOn(workflow);
+  }
+
+  /** A workflow that the execution mode holds back reads "paused": its files are promised a run once it goes on. */
+  private isOn(workflow: SavedWorkflowEntry): boolean {
+    return workflow.watchEnabled === true && !isHeldBack(workflow, this.settings.settings().executionMode);
   }
 }

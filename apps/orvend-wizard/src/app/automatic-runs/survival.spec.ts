@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import { AuthStore } from '@orvend/settings-data-access';
+import type { SavedWorkflowChanges } from '@orvend/shared-utils';
+import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -93,7 +95,14 @@ class Days {
 
   async passSeconds(): Promise<void> {
     vi.advanceTimersByTime(5_000);
-    for (const run of this.atWork()) this.saved.set(run, { ...this.savedOf(run), noted: this.savedOf(run).count });
+    this.noteSaved(this.atWork());
+    await this.window.settle();
+  }
+
+  /** Somebody presses "Stop"; the run takes a moment to end. */
+  async stop(): Promise<void> {
+    TestBed.inject(WorkflowRunService).cancel('a');
+    this.noteSaved(this.atWork().filter(({ request }) => !request.sourceFiles.some(isOfPerson)));
     await this.window.settle();
   }
 
@@ -115,6 +124,12 @@ class Days {
     if (online) connectivity.reportReachable();
     else [1, 2].forEach(() => connectivity.reportUnreachable());
     await this.window.settle();
+  }
+
+  /** Files that are on their way to the page at that moment still come there. */
+  async edit(changes: SavedWorkflowChanges): Promise<void> {
+    TestBed.inject(WorkflowManagerService).changeEntry('a', changes);
+    await this.drop(1);
   }
 
   async pause(paused: boolean): Promise<void> {
@@ -142,6 +157,8 @@ class Days {
   async restart(arriving: number): Promise<void> {
     this.dropUnnoted(arriving);
     await this.window.kill();
+    // A page that is gone hears no answer.
+    this.unanswered.length = 0;
     for (const run of this.atWork()) {
       const { count, noted } = this.savedOf(run);
       this.unnoted.push(...run.request.sourceFiles.slice(noted, count));
@@ -164,6 +181,10 @@ class Days {
 
   private atWork(): TestRun[] {
     return this.window.runs.filter((run) => !this.finished.has(run));
+  }
+
+  private noteSaved(runs: readonly TestRun[]): void {
+    for (const run of runs) this.saved.set(run, { ...this.savedOf(run), noted: this.savedOf(run).count });
   }
 
   private savedOf(run: TestRun) {
@@ -212,6 +233,10 @@ const EVENTS = {
     await days.connect(false);
     await days.finish(1);
   },
+  'a run is stopped': (days: Days) => days.stop(),
+  edited: (days: Days) => days.edit({ destFolder: `/out-${days.files.length}` }),
+  'switched off': (days: Days) => days.edit({ watchEnabled: false }),
+  'switched on': (days: Days) => days.edit({ watchEnabled: true }),
   killed: (days: Days) => days.restart(0),
   'killed while results are saved': async (days: Days) => {
     await days.save();
@@ -235,6 +260,7 @@ it('ends every file as a result or in a row, twice only just before a cut', asyn
     await days.pause(false);
     await days.connect(true);
     await days.sign(SIGNED_IN);
+    await days.edit({ watchEnabled: true });
     while (await days.finish());
     const inRows = new Set(days.inRows());
     expect(days.files.filter((file) => !days.done.has(file) && !inRows.has(file))).toEqual([]);

@@ -2,19 +2,22 @@ import { DestroyRef, Injectable, effect, inject, signal, untracked } from '@angu
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WatchFolderConfig, WatchStopReason } from '@orvend/core-utils';
 import { endlessWatchReason } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
 import type { WatchCatchupItem, WatchTriggeredEvent } from '@orvend/settings-data-access';
 import { AuthStore, SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService, workflowModeOf } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import type { ArrivedFiles, AttemptEntry } from './attempt-entry';
-import { AutomaticRunStarter, isStored } from './automatic-run-starter.service';
+import type { ArrivedFiles } from './attempt-entry';
 import { LostConnectionService } from './lost-connection.service';
-import type { AttemptStartResult } from './run-attempt.service';
 import { RunAttemptService } from './run-attempt.service';
 
 /** The most files that arrived while the application was closed and run without asking. */
 export const CATCHUP_AUTO_RUN_LIMIT = 20;
 const CATCHUP_RETRY_MS = 60_000;
+
+const MAY_HAVE_RUN =
+  'Your settings come from a backup or another computer, so files that look new may have run already. ' +
+  'They wait until you run them.';
 
 /** Refusals whose cause can't clear while the workflow stays as it is. */
 const STOPS: { readonly [Reason in RunAttemptReasonId]?: WatchStopReason } = {
@@ -29,8 +32,8 @@ export class WatchFolderTriggerService {
   private readonly watches = inject(WatchFolderService);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly attempts = inject(RunAttemptService);
-  private readonly starter = inject(AutomaticRunStarter);
   private readonly lostConnections = inject(LostConnectionService);
+  private readonly history = inject(HistoryStore);
   private readonly settings = inject(SettingsStore);
   private readonly auth = inject(AuthStore);
   private readonly notifications = inject(NotificationStore);
@@ -39,6 +42,7 @@ export class WatchFolderTriggerService {
   private readonly started = signal(false);
   private reconciled = false;
   private catchupAsked = false;
+  private mayBeOutdated = false;
 
   constructor() {
     // The settings or the workflows may come late, when their first read failed.
@@ -51,13 +55,20 @@ export class WatchFolderTriggerService {
     });
   }
 
-  /** Needs the settings, the workflows and the history. */
-  start(): void {
+  /**
+   * Needs the settings, the workflows and the history. When these may be outdated, files that they call new may have run
+   * already, so none of them runs without asking.
+   */
+  start(mayBeOutdated: boolean): void {
+    this.mayBeOutdated = mayBeOutdated;
     this.reconcile();
     // Before any run starts: the rows that are marked as running belong to runs that were cut off.
-    this.attempts.begin((row) => this.startWaiting(row));
+    this.attempts.begin(mayBeOutdated);
+    if (mayBeOutdated && this.history.waitingAttempts().length > 0) this.tellOfDoubt();
     this.lostConnections.start();
-    this.destroyRef.onDestroy(this.watches.onTriggered((event) => void this.take(event)));
+    this.destroyRef.onDestroy(
+      this.watches.onTriggered((event) => (event.areMissed ? this.takeMissed(event) : void this.take(event))),
+    );
     this.started.set(true);
   }
 
@@ -93,12 +104,12 @@ export class WatchFolderTriggerService {
 
   private async take(event: WatchTriggeredEvent): Promise<void> {
     const workflow = this.findWorkflow(event.workflowId);
-    if (!isStored(workflow)) {
+    if (!workflow) {
       this.takeForMissing(event);
       return;
     }
     const arrived = { ...arrivedFiles(event), workflowName: workflow.name };
-    const result = await this.attempts.take(arrived, (row) => this.starter.start(row, workflow));
+    const result = await this.attempts.take(arrived);
     const stop = !result.started && result.reason && STOPS[result.reason];
     // When the person has picked other folders meanwhile, their watch has the same id and has to stay.
     if (stop && hasSameFolders(workflow, this.findWorkflow(workflow.id))) await this.stopWatching(event, stop);
@@ -114,13 +125,6 @@ export class WatchFolderTriggerService {
       'warning',
       `Stopped watching a folder because its workflow "${event.workflowName}" no longer exists.`,
     );
-  }
-
-  private async startWaiting(row: AttemptEntry): Promise<AttemptStartResult> {
-    const workflow = this.findWorkflow(row.workflowId);
-    if (isStored(workflow)) return this.starter.start(row, workflow, { quiet: true });
-    if (!this.workflows.isIndexLoaded()) return { started: false };
-    return { started: false, reason: 'needs-setup', blockerLine: 'This workflow no longer exists.' };
   }
 
   private async stopWatching(
@@ -152,11 +156,16 @@ export class WatchFolderTriggerService {
   private takeMissed(item: WatchCatchupItem): void {
     const files = item.files.filter((file) => !this.attempts.isFromBefore(item.workflowId, file));
     if (files.length === 0) return;
-    if (files.length > CATCHUP_AUTO_RUN_LIMIT) {
+    if (this.mayBeOutdated) this.tellOfDoubt();
+    if (this.mayBeOutdated || files.length > CATCHUP_AUTO_RUN_LIMIT) {
       this.attempts.record({ ...arrivedFiles(item), files, reason: 'not-now' });
     } else {
       void this.take({ ...item, files });
     }
+  }
+
+  private tellOfDoubt(): void {
+    this.notifications.notify('warning', MAY_HAVE_RUN, { sticky: true });
   }
 
   /** A watch that can't be removed is found again at the next start. */
@@ -164,7 +173,7 @@ export class WatchFolderTriggerService {
     this.watches.remove(id).catch(() => undefined);
   }
 
-  private findWorkflow(id: string | undefined): SavedWorkflowEntry | undefined {
+  private findWorkflow(id: string): SavedWorkflowEntry | undefined {
     return this.workflows.savedWorkflows().find((entry) => entry.id === id);
   }
 }

@@ -15,10 +15,14 @@ export class ConnectivityWatchService {
 
   private timer: ReturnType<typeof setTimeout> | undefined;
   private wait = FIRST_RETRY_MS;
+  /** Shared by all who ask at the same moment: an outage ends many requests and runs at once. */
+  private answering: Promise<boolean> | undefined;
   private readonly probeIfOffline = () => {
-    if (this.connectivity.isOffline()) {
-      void this.probeNow();
-    }
+    if (!this.connectivity.isOffline()) return;
+    void this.probeNow();
+    // In a hotel's network, nothing answers before somebody has signed in there, which takes a moment.
+    this.rest();
+    this.schedule();
   };
 
   constructor() {
@@ -37,8 +41,10 @@ export class ConnectivityWatchService {
   }
 
   /** One lost request says little; after a second one, all automatic runs wait until the cloud is back. */
-  async isAnswering(): Promise<boolean> {
-    return (await this.probeNow()) || (await this.probeNow());
+  isAnswering(): Promise<boolean> {
+    const ask = async () => (await this.probeNow()) || (await this.probeNow());
+    this.answering ??= ask().finally(() => (this.answering = undefined));
+    return this.answering;
   }
 
   /** The system's report of a network is a hint that asking is worthwhile, never the answer. */

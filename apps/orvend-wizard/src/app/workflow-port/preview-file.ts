@@ -16,13 +16,16 @@ export async function previewFile(bridge: BridgeService, filePath: string): Prom
     const size = await bridge.invoke('file:size', filePath);
     if (size > MAX_IMPORT_BYTES * BYTES_PER_CHARACTER) return tooLong(size, 'bytes');
     const content = await bridge.invoke('file:read-text', filePath);
-    if (!content) return UNREADABLE;
-    return content.length > MAX_IMPORT_BYTES ? tooLong(content.length, 'characters') : previewWorkflowFile(content);
+    return content ? previewText(content) : UNREADABLE;
   } catch {
     // The main process has logged why.
     return UNREADABLE;
   }
 }
+
+/** The same for the text of a file. */
+export const previewText = (content: string): WorkflowFileResult =>
+  content.length > MAX_IMPORT_BYTES ? tooLong(content.length, 'characters') : previewWorkflowFile(content);
 
 const tooLong = (length: number, unit: string) =>
   refusal(NOT_A_WORKFLOW_MESSAGE, `The file has ${length} ${unit}; ${MAX_IMPORT_BYTES} characters are the most`);

@@ -130,7 +130,14 @@ describe('an export', () => {
     await second;
     expect([main.sent('dialog:save-file').length, written(), toasts()]).toEqual([1, undefined, []]);
     await exportWorkflow({ id: 'new', name: 'Untitled workflow', stepCount: 0, lastSavedAt: '' });
-    expect(toasts()).toEqual(['warning: This workflow has no saved content to export.']);
+    await exportWorkflow({ ...entry, document: { ...entry.document!, steps: Array(101).fill(flatten) } });
+    expect([toasts(), written()]).toEqual([
+      [
+        'warning: This workflow has no saved content to export.',
+        'warning: “Audit Flow” is too large for a file: nobody could import it again.',
+      ],
+      undefined,
+    ]);
   });
 
   it('that failed can be tried again, with what was saved meanwhile', async () => {

@@ -11,7 +11,7 @@ import type { WorkflowPortDialogConfig } from '@orvend/workflow-ui';
 import { fromPersistedSteps, importRenameNotice, passwordStepNames, serializeWorkflow } from '@orvend/workflow-utils';
 import type { WorkflowFilePreview, WorkflowImportError } from '@orvend/workflow-utils';
 import { firstValueFrom } from 'rxjs';
-import { previewFile } from './preview-file';
+import { previewFile, previewText } from './preview-file';
 
 /** Loaded when needed: the dialogs bring the whole builder along, which the first page doesn't need. */
 const workflowWindows = () => import('@orvend/workflow-ui');
@@ -42,6 +42,13 @@ export class WorkflowPortService {
       this.notifications.notify('warning', 'This workflow has no saved content to export.');
       return;
     }
+    const content = serializeWorkflow(document);
+    const preview = previewText(content);
+    if (!preview.ok && preview.error.problem === 'not-a-workflow') {
+      // Somebody may want to keep the file in place of the workflow.
+      this.notifications.notify('warning', `“${name}” is too large for a file: nobody could import it again.`);
+      return;
+    }
     const { isWorkflowExportAccepted } = await workflowWindows();
     const answer = await this.ask({ mode: 'export', fileName: workflowFileName(name) }, '.port-file-name');
     if (!isWorkflowExportAccepted(answer)) return;
@@ -49,7 +56,7 @@ export class WorkflowPortService {
       const defaultPath = workflowFileName(answer.fileName);
       const filePath = await this.pickers.saveFile({ defaultPath, filters: WORKFLOW_FILTERS });
       if (!filePath) return;
-      await this.bridge.invoke('file:write-text', { filePath, content: serializeWorkflow(document) });
+      await this.bridge.invoke('file:write-text', { filePath, content });
     } catch (error) {
       const toast: string = this.notifications.notify('error', exportFailedMessage(name, error), {
         action: { label: 'Try again', run: () => void this.exportWorkflow(entry, toast) },

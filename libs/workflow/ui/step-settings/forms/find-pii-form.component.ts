@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal } from '@angular/core';
-import { IconComponent } from '@orvend/shared-ui';
+import { IconComponent, SpokenDirective } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faChevronDown, faMagnifyingGlassOutline } from '@orvend/shared-utils';
 import { SettingsFieldComponent } from '../fields/settings-field.component';
 import { readCommaList } from '../parameter-values';
@@ -12,7 +12,7 @@ const OPEN_BY_DEFAULT: readonly string[] = ['Contact Details', 'Financial'];
   selector: 'orvend-find-pii-form',
   templateUrl: './find-pii-form.component.html',
   styleUrls: ['./settings-form.scss', '../fields/type-groups.scss', './find-pii-form.component.scss'],
-  imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent],
+  imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent, SpokenDirective],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FindPiiFormComponent {

@@ -7,8 +7,8 @@ async function openWords(texts = '') {
   const input = window.dialog.querySelector<HTMLInputElement>('input[aria-label="Words and phrases"]');
   if (!input) throw new Error('No box for words');
   /** Whether the form handled the key in place of the text box. */
-  const key = async (name: string, target: Element = input) => {
-    const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true });
+  const key = async (name: string, target: Element = input, repeat = false) => {
+    const event = new KeyboardEvent('keydown', { key: name, repeat, bubbles: true, cancelable: true });
     target.dispatchEvent(event);
     await window.settled();
     return event.defaultPrevented;
@@ -68,6 +68,8 @@ it('takes words away by mouse and by keyboard, and stays ready for the next one'
   await key('Backspace');
   expect(terms()).toHaveLength(4);
   input.value = '';
+  await key('Backspace', input, true);
+  expect(terms()).toHaveLength(4);
   await key('Backspace');
   await press('Remove void');
   expect([terms(), document.activeElement]).toEqual([['paid', 'draft'], input]);

@@ -44,7 +44,8 @@ export class FindWordsFormComponent {
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
       this.commit();
-    } else if (event.key === 'Backspace' && !this.input().nativeElement.value) {
+    } else if (event.key === 'Backspace' && !event.repeat && !this.input().nativeElement.value) {
+      // Held down to delete what is typed, the key stops there, or words would stay readable that were on the list.
       this.store(this.terms().slice(0, -1));
     }
   }

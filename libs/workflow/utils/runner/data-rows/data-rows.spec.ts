@@ -12,8 +12,10 @@ describe('a data file', () => {
     ['\uFEFF Name , Age \nAlice, 30 \n\nBob', ['Name', 'Age'], [{ Name: 'Alice', Age: ' 30 ' }, { Name: 'Bob', Age: '' }], true], // prettier-ignore
     ['Name\r\n"Smith, ""Al"""\r\n', ['Name'], [{ Name: 'Smith, "Al"' }], true],
     ['constructor;__proto__\na;b', ['constructor', '__proto__'], [JSON.parse('{"constructor":"a","__proto__":"b"}')], true], // prettier-ignore
+    ['Sum,In,In,In (2)\n4,EUR,USD,x', ['Sum', 'In', 'In (2)', 'In (2) (2)'], [{ Sum: '4', In: 'EUR', 'In (2)': 'USD', 'In (2) (2)': 'x' }], true], // prettier-ignore
     ['Name,Age\nAda,36\n, \n,,\n', ['Name', 'Age'], [{ Name: 'Ada', Age: '36' }], true],
     ['Name\n', ['Name'], [], true],
+    ['Sum {EUR}\n4', ['Sum EUR'], [{ 'Sum EUR': '4' }], true],
     ['', [], [], true],
     ['100,12.5\n 4 ,5,6', ['Column1', 'Column2'], [{ Column1: '100', Column2: '12.5' }, { Column1: '4', Column2: '5' }], false], // prettier-ignore
     ['Name, ,Age\nA,X,3', ['Column1', 'Column2', 'Column3'], [{ Column1: 'Name', Column2: '', Column3: 'Age' }, { Column1: 'A', Column2: 'X', Column3: '3' }], false], // prettier-ignore
@@ -24,17 +26,19 @@ describe('a data file', () => {
   it.each<[string, string[], WorkflowVariables[]]>([
     ['[{"Name":"Ann","Age":30,"x":{},"y":null},{"Name":null,"z":1}]', ['Name', 'Age'], [{ Name: 'Ann', Age: '30' }, { Name: '', Age: '' }]], // prettier-ignore
     ['{"ok":true}', ['ok'], [{ ok: 'true' }]],
+    ['{" Name ":"Ann"}', ['Name'], [{ Name: 'Ann' }]],
+    ['{"No":12345678901234567890,"Text":"\\",12345678901234567890"}', ['No', 'Text'], [{ No: '12345678901234567890', Text: '",12345678901234567890' }]], // prettier-ignore
     ['[]', [], []],
   ])('%j as JSON', (text, columns, rows) => {
     expect(read(text, 'C:\\Data.JSON')).toEqual({ columns, rows, hasHeaders: true });
   });
 
-  it.each([
-    ['a spreadsheet', 'latin1', ''],
-    ['Windows', 'utf16le', '\ufeff'],
-  ] as const)('keeps the letters of a file that %s has written in %s', (_, encoding, mark) => {
-    const { rows } = parseDataSource(Buffer.from(`${mark}Password\nM\xfcller\n`, encoding), '/data/rows.csv');
-    expect(rows).toEqual([{ variables: { Password: 'Müller' } }]);
+  it('neither stops the page nor fills its memory, however it is made', () => {
+    const start = process.cpuUsage();
+    expect(read(Array(10_000).fill('a').join()).columns.at(-1)).toBe('a (10000)');
+    const head = Array.from({ length: 3000 }, (_, column) => `c${column}`).join();
+    expect(() => read(`${head}\n${'x\n'.repeat(20_000)}`)).toThrow('3000 columns and 20000 rows');
+    expect(process.cpuUsage(start).user).toBeLessThan(1_000_000);
   });
 
   it.each([

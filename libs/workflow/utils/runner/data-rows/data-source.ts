@@ -29,9 +29,10 @@ export interface DataSourcePreview {
   readonly fileName?: string;
 }
 
-/** Reads a data file; fails when nothing in it can be read. */
-export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedDataSource {
-  const text = decode(bytes);
+/** Reads a data file, from its text or as UTF-8; fails when nothing in it can be read. */
+export function parseDataSource(content: Uint8Array | string, filePath: string): ParsedDataSource {
+  const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content;
+  const text = new TextDecoder().decode(bytes);
   const table = extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
   return { ...table, checksum: checksumOf(bytes) };
 }
@@ -43,25 +44,23 @@ function checksumOf(bytes: Uint8Array): string {
   return (hash >>> 0).toString(36);
 }
 
-/**
- * Spreadsheets often save CSV as Windows-1252; read as UTF-8, a password in it would lose its umlauts. Windows' own
- * programs write UTF-16, and begin it with a mark.
- */
-function decode(bytes: Uint8Array): string {
-  const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-8';
-  try {
-    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
-}
-
 const RECORD = z.record(z.string(), z.unknown());
+
+const QUOTE_OR_LONG_NUMBER = /\\.|"|(?<![\d.eE+-])-?[1-9]\d{15,}(?![\d.eE])/g;
+
+/** Puts long numbers in quotes: that of an account would lose its last digits. */
+function withLongNumbers(json: string): string {
+  let isInText = false;
+  return json.replace(QUOTE_OR_LONG_NUMBER, (part) => {
+    if (part === '"') isInText = !isInText;
+    return isInText || !/\d$/.test(part) ? part : `"${part}"`;
+  });
+}
 
 /** The reader's own message would quote the file, which may hold passwords. */
 function jsonIn(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return JSON.parse(withLongNumbers(text));
   } catch {
     throw new Error('The data file is not valid JSON.');
   }
@@ -71,14 +70,11 @@ function parseJson(text: string): DataTable {
   const json = jsonIn(text);
   const { data: records } = z.array(RECORD).safeParse(Array.isArray(json) ? json : [json]);
   if (!records) throw new Error('The JSON data file has to hold an object or a list of objects.');
-  const columns = Object.entries(records[0] ?? {})
+  const members = Object.entries(records[0] ?? {})
     .filter(([, value]) => typeof value !== 'object')
     .map(([name]) => name);
-  return tableOf(
-    columns,
-    records.map((record) => columns.map((name) => textOf(record[name]))),
-    true,
-  );
+  const names = withoutRepeats(members.map(columnName));
+  return tableOf(names, records, true, (record, column) => textOf(record[members[column] ?? '']));
 }
 
 const textOf = (value: unknown): string =>
@@ -94,21 +90,48 @@ function parseCsv(text: string): DataTable {
   const fatal = errors.find(({ code }) => code === 'MissingQuotes') ?? (records.length === 0 ? problem : undefined);
   if (fatal) throw new Error(`CSV parse error: ${fatal.message}`);
 
-  const names = first.map((name) => name.trim());
+  const names = first.map(columnName);
   const isData = names.includes('') || names.every((name) => Number.isFinite(Number(name)));
-  if (names.length === 0 || !isData) return tableOf(names, records, true);
-  return tableOf(
-    names.map((_, i) => `Column${i + 1}`),
-    data.map((cells) => cells.map((cell) => cell.trim())),
-    false,
-  );
+  if (names.length === 0 || !isData)
+    return tableOf(withoutRepeats(names), records, true, (cells, column) => cells[column] ?? '');
+  const numbered = names.map((_, i) => `Column${i + 1}`);
+  return tableOf(numbered, data, false, (cells, column) => cells[column]?.trim() ?? '');
 }
 
-function tableOf(names: readonly string[], records: readonly string[][], hasHeaders: boolean): DataTable {
-  const rows = records.map((cells) => ({
-    variables: Object.fromEntries(names.map((name, i) => [name, cells[i] ?? ''])),
+/** As it can stand in "{{Name}}", where braces would end it and spaces around it don't count. */
+const columnName = (name: string) => name.replace(/[{}]/g, '').trim();
+
+/** Bank statements have a "Currency" behind each amount: the second is "Currency (2)". */
+function withoutRepeats(names: readonly string[]): string[] {
+  const taken = new Set<string>();
+  // So that a thousand equal names don't each count from 2 again.
+  const lastNumbers = new Map<string, number>();
+  for (const name of names) {
+    let unique = name;
+    let number = lastNumbers.get(name) ?? 1;
+    while (taken.has(unique)) unique = `${name} (${++number})`;
+    lastNumbers.set(name, number);
+    taken.add(unique);
+  }
+  return [...taken];
+}
+
+/** Beyond it the page runs out of memory. A small file has as many where each short row gets a text for every column. */
+const MAX_CELLS = 10_000_000;
+
+function tableOf<R>(
+  names: readonly string[],
+  records: readonly R[],
+  hasHeaders: boolean,
+  textAt: (record: R, column: number) => string,
+): DataTable {
+  if (names.length * records.length > MAX_CELLS) {
+    throw new Error(`The data file has ${names.length} columns and ${records.length} rows, which is too large.`);
+  }
+  const rows = records.map((record) => ({
+    variables: Object.fromEntries(names.map((name, column) => [name, textAt(record, column)])),
   }));
-  return { columns: [...new Set(names)], rows, hasHeaders };
+  return { columns: names, rows, hasHeaders };
 }
 
 /** The first Import data step of a workflow, with its position. */

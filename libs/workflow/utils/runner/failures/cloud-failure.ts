@@ -21,13 +21,20 @@ export function isRateLimited({ status, body }: FailedAnswer): boolean {
   return status === 429 || readProblem(body)?.type === RATE_LIMIT_ERROR_TYPE;
 }
 
+/** A job that failed has a success status, since fetching its result worked; its own one stands in the result. */
+export function statusOf({ status, body }: FailedAnswer): number {
+  const { top, error } = (isSuccessStatus(status) && readProblem(body)) || {};
+  const told = top?.['status'] ?? error?.['status'];
+  return typeof told === 'number' ? told : status;
+}
+
 /** What to raise for a failed answer; `sentence` gives way to a plainer one when the service is throttling. */
 export function cloudFailure(answer: FailedAnswer, sentence: string): StepFailureError {
   if (isRateLimited(answer)) return new StepFailureError(StepFailureKind.CLOUD_RATE_LIMITED, RATE_LIMIT_MESSAGE);
   const kind = cloudFailureKind(answer.status);
   const signals = {
     failureKind: kind,
-    ...(answer.failure ? { errnoCode: answer.failure } : { httpStatus: answer.status }),
+    ...(answer.failure ? { errnoCode: answer.failure } : { httpStatus: statusOf(answer) }),
   };
   return new StepFailureError(kind, sentence, reasonForFailure(signals));
 }

@@ -2,4 +2,4 @@ export * from './api-error-text';
 export { cloudFailure, cloudFailureKind, isRateLimited, RATE_LIMIT_MESSAGE } from './cloud-failure';
 export type { FailedAnswer } from './cloud-failure';
 export * from './step-failure';
-export { unopenableAmong } from './unopenable';
+export { toBlameAmong } from './to-blame';

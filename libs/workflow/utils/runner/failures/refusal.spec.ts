@@ -35,6 +35,14 @@ it('gives each refused document the reason that is found in it, or else what the
   }
 });
 
+it('calls no file too large that is so only together with the others', async () => {
+  const detail = 'The files are larger than 500 MB together.';
+  const body = JSON.stringify({ type: 'CombinedFileSizeTooLarge', detail });
+  fixture.host.cloud = () => ({ status: 413, ok: false, body });
+  const { events } = await fixture.run(['merge-pdfs'], ['a.pdf', 'b.pdf'], { executionMode: 'cloud' });
+  expect(only(events, 'stepFailed')).toMatchObject([{ reasonId: 'step-refused', serviceSentence: detail }]);
+});
+
 it('gives the person the engine’s sentence as well', async () => {
   const sentence = 'There is no page 2; the document has 1.';
   fixture.host.engine = () =>

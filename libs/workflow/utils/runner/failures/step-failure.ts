@@ -60,7 +60,7 @@ const isLocalFailure = (value: unknown): value is { readonly code: string } =>
 /** `unknown` marks a place that raised something without saying what kind of failure it is. */
 export function classifyStepFailure(caught: unknown): StepFailureKind {
   if (isStepFailureError(caught)) return caught.kind;
-  if (failedBecauseOf('no-connection', caught)) return StepFailureKind.CLOUD_API;
+  if (failedBecauseOf('no-connection', caught) || failedBecauseOf('not-sent', caught)) return StepFailureKind.CLOUD_API;
   if (isLocalFailure(caught)) {
     return has(KINDS_OF_LOCAL_CODES, caught.code) ? KINDS_OF_LOCAL_CODES[caught.code] : StepFailureKind.UNKNOWN;
   }

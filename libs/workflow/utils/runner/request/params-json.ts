@@ -1,4 +1,4 @@
-import type { BlockMethod, ParameterValues, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import type { BlockMethod, ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { StepConsumesType, StepFailureKind } from '@orvend/core-utils';
 import { buildDeleteParams, buildSplitParams } from '../../local-engine/operation-params';
 import {
@@ -12,7 +12,6 @@ import { StepFailureError } from '../failures';
 import { pageNumbersError } from '../pages/page-numbers';
 import type { CapturedBox } from '../pages/result-boxes';
 import { conversionTarget } from './target';
-import { resolveAllParams } from './template-variables';
 
 export interface EncodedParams {
   /** "" when the request carries no parameters. */
@@ -22,11 +21,7 @@ export interface EncodedParams {
 }
 
 /** What a step's request says beside its method and files. Fails when a page list or a region can't be read. */
-export function buildParamsJson(
-  step: WorkflowStep,
-  pendingBoxes: readonly CapturedBox[],
-  variables: WorkflowVariables = {},
-): EncodedParams {
+export function buildParamsJson(step: WorkflowStep, pendingBoxes: readonly CapturedBox[]): EncodedParams {
   if (step.block.consumesType === StepConsumesType.BOUNDING_BOXES && pendingBoxes.length > 0) {
     const redactions = pendingBoxes.map(({ pageIndex, x, y, width, height }) => ({
       pageIndex,
@@ -36,7 +31,7 @@ export function buildParamsJson(
   }
   const { method } = step.block;
   const encode = ENCODERS[method];
-  const json = JSON.stringify(encode(resolveAllParams(step.parameterValues, variables)));
+  const json = JSON.stringify(encode(step.parameterValues));
   return { json: json === '{}' && method !== 'protect' ? '' : json, consumedBoxes: false };
 }
 
@@ -109,7 +104,7 @@ function encodeOcr(values: ParameterValues): object {
 }
 
 function encodeConversion(values: ParameterValues): object {
-  if (conversionTarget(values, {}) !== 'pdfa') return encodePageRange(values);
+  if (conversionTarget(values) !== 'pdfa') return encodePageRange(values);
   const { conformance, imageQuality, copyMetadata } = values;
   return {
     conformance: unlessBlank(conformance),

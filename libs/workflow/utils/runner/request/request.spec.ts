@@ -19,6 +19,10 @@ function step(id: string, parameterValues: ParameterValues = {}): WorkflowStep {
   return { id: 's', block, parameterValues };
 }
 
+function filledStep(id: string, values: ParameterValues, row: WorkflowVariables): WorkflowStep {
+  return step(id, resolveStepValues(step(id, values), row));
+}
+
 describe('variables', () => {
   it.each<[string, WorkflowVariables, string]>([
     ['{{ First }} {{Tax ID #}}', { First: 'Ada', 'Tax ID #': '7' }, 'Ada 7'],
@@ -79,8 +83,8 @@ it.each<[string, ParameterValues, string, string, string]>([
 ])('%s with %j goes to %s as %s and writes .%s', (id, values, path, method, extension) => {
   const row = { Format: 'pptx' };
   expect(buildEndpointUrl('https://api.example/v1///', step(id).block)).toBe(`https://api.example/v1${path}`);
-  expect(buildMethodName(step(id, values), row)).toBe(method);
-  expect(getOutputExtension(step(id, values), row)).toBe(extension);
+  expect(buildMethodName(filledStep(id, values, row))).toBe(method);
+  expect(getOutputExtension(filledStep(id, values, row))).toBe(extension);
 });
 
 describe('the parameters of a request', () => {
@@ -138,7 +142,7 @@ describe('the parameters of a request', () => {
       { a: 42, b: -3.14, c: '042', d: '1.0', e: '12345678901234567890' },
     ],
   ])('%s with %j sends %j', (id, values, sent) => {
-    const { json, consumedBoxes } = buildParamsJson(step(id, values), [], { Pages: '4,6' });
+    const { json, consumedBoxes } = buildParamsJson(filledStep(id, values, { Pages: '4,6' }), []);
     expect(consumedBoxes).toBe(false);
     expect(json && JSON.parse(json)).toEqual(sent);
   });

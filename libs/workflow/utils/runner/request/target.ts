@@ -1,7 +1,6 @@
-import type { ApiBlock, ParameterValues, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import type { ApiBlock, ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { ApiFamily } from '@orvend/core-utils';
 import { methodOf } from '../../local-engine/step-method';
-import { resolveTemplate } from './template-variables';
 
 const PATHS: Readonly<Partial<Record<ApiFamily, string>>> = {
   [ApiFamily.CONVERSIONS]: '/conversions',
@@ -13,26 +12,19 @@ export function buildEndpointUrl(baseUrl: string | undefined, block: Pick<ApiBlo
 }
 
 /** The format that a conversion writes, as the service names it. */
-export function conversionTarget(values: ParameterValues, variables: WorkflowVariables): string {
-  return (
-    resolveTemplate(values['to'] ?? '', variables)
-      .trim()
-      .toLowerCase() || 'pdf'
-  );
+export function conversionTarget({ to = '' }: ParameterValues): string {
+  return to.trim().toLowerCase() || 'pdf';
 }
 
 /** The method's name in the request. */
-export function buildMethodName(step: WorkflowStep, variables: WorkflowVariables = {}): string {
+export function buildMethodName(step: WorkflowStep): string {
   const method = methodOf(step);
   if (method === 'delete') return 'delete-pages';
-  return method === 'convert' ? `to-${conversionTarget(step.parameterValues, variables)}` : method;
+  return method === 'convert' ? `to-${conversionTarget(step.parameterValues)}` : method;
 }
 
 /** The extension of the file that a step writes, without its dot. */
-export function getOutputExtension(
-  step: Pick<WorkflowStep, 'block' | 'parameterValues'>,
-  variables: WorkflowVariables = {},
-): string {
-  const target = methodOf(step) === 'convert' ? conversionTarget(step.parameterValues, variables) : 'pdf';
+export function getOutputExtension(step: Pick<WorkflowStep, 'block' | 'parameterValues'>): string {
+  const target = methodOf(step) === 'convert' ? conversionTarget(step.parameterValues) : 'pdf';
   return target === 'pdfa' ? 'pdf' : target;
 }

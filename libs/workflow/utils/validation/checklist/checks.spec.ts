@@ -11,6 +11,7 @@ import type { RunCheckItem, RunCheckWorkflow } from './run-checks';
 const MIB = 1024 * 1024;
 const LOCKED = ['protect-pdf', { ownerPassword: 'x' }] as const;
 const DATA = ['import-data', { dataSourcePath: '/clients.csv', namingTemplate: '{{Name}}' }] as const;
+const FIND = ['extract-text-bounding-boxes', { texts: 'Ellison' }] as const;
 const PROTECTED = "Can't change protected files. Move Protect PDF to the end.";
 
 const facts = ({ steps = ['flatten-pdf'], ...changes }: Changes): RunCheckWorkflow => ({
@@ -136,6 +137,36 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     ],
   ],
   [
+    { steps: [FIND, 'merge-pdfs', 'redact-pdf'], ...folder(2) },
+    false,
+    [
+      'blocker: redact-needs-source',
+      'Step 3 · Redact PDF',
+      'A step above moves what was found to other places. Redact it first.',
+      { kind: 'move-step', label: 'Move up', stepNumber: 3, beforeStepNumber: 2 },
+    ],
+  ],
+  [
+    { steps: [FIND, 'redact-pdf', 'merge-pdfs', 'redact-pdf'], ...folder(2) },
+    false,
+    [
+      'blocker: redact-needs-source',
+      'Step 4 · Redact PDF',
+      'Needs something to find first. Add “Find personal information” or “Find words to redact” before it.',
+      { kind: 'open-setting', label: 'Fix', stepNumber: 4 },
+    ],
+  ],
+  [
+    { steps: ['flatten-pdf', 'extract-form-fields'] },
+    false,
+    [
+      'worth-checking: fields-gone',
+      'Step 2 · Extract form fields',
+      'Will find no fields: “Flatten PDF” makes them part of the page. Remove that step.',
+    ],
+  ],
+  [{ steps: ['rotate-pdf', 'extract-form-fields'] }, false],
+  [
     { steps: ['flatten-pdf', ['pdf-to-office', { to: 'docx' }], 'rotate-pdf'] },
     false,
     [
@@ -156,7 +187,7 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     [
       'blocker: data-file-unreadable',
       'Step 1 · Import data',
-      "Ostrel Orvend can't read clients.csv.",
+      "Ostrel Orvend can't read clients.csv. If another program can, save it there as UTF-8.",
       { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
     ],
   ],
@@ -166,7 +197,7 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     [
       'blocker: data-file-unreadable',
       'Step 1 · Import data',
-      "Ostrel Orvend can't read clients.csv.",
+      "Ostrel Orvend can't read clients.csv. If another program can, save it there as UTF-8.",
       { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
     ],
   ],
@@ -191,7 +222,8 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     ],
   ],
   [{ steps: [DATA, 'merge-pdfs'], ...folder(25) }, false],
-  [{ steps: ['merge-pdfs'], deferMergeLimit: true }, true],
+  [{ steps: ['merge-pdfs'] }, true],
+  [{ steps: [DATA], sourceFileCount: 1 }, true],
   [
     { steps: ['flatten-pdf', 'merge-pdfs'], ...folder(26) },
     false,

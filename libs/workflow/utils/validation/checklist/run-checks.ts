@@ -24,10 +24,12 @@ export type RunCheckId =
   | 'picture-unreadable'
   | 'set-properties-empty'
   | 'unprotect-no-password'
+  | 'fields-gone'
   | 'step-cannot-open-input'
   | 'two-protect-steps'
   | 'data-file-unreadable'
-  | 'data-file-changed'
+  // With the names of the documents, as an answer counts only for these.
+  | `data-file-changed: ${string}`
   | 'import-data-one-file'
   | 'merge-over-limit'
   | 'results-folder'
@@ -99,6 +101,4 @@ export interface RunCheckWorkflow {
   readonly unreadableDataFile?: string | undefined;
   /** The documents that a run of the data rows which were left would make, if the data file has changed since. */
   readonly changedRows?: readonly string[] | undefined;
-  /** Leaves Merge's limit to the run, which then fails at that step for all to see. */
-  readonly deferMergeLimit?: boolean | undefined;
 }

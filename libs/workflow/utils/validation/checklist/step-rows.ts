@@ -1,11 +1,11 @@
 import type { RunFixAction, WorkflowStep } from '@orvend/core-utils';
-import { getFileName } from '@orvend/core-utils';
+import { findsBoxes, getFileName } from '@orvend/core-utils';
 import type { OpenedStep } from '../opened-step';
-import { isKnownStep } from '../opened-step';
+import { isKnownStep, stepName } from '../opened-step';
 import type { FoundBefore } from '../redact-source';
 import { foundBeforeSteps, lacksRedactSource } from '../redact-source';
-import { lockingProtectSteps, passwordBlocker } from '../step-blockers';
-import { stepFieldErrors } from '../step-field-errors';
+import { lockingProtectSteps, passwordBlocker, settingsError } from '../step-blockers';
+import { helps } from '../step-moves';
 import { isBlank, PDF_PROPERTIES } from '../step-values';
 import type { StepRow } from './about-step';
 import { aboutStep } from './about-step';
@@ -26,9 +26,9 @@ export function stepRows(
           // First, since there is no point in asking for the settings of a step that can't open the file.
           afterProtect(steps, step, locks[index]),
           repeated(steps, step, index) ?? notFirst(step, index) ?? notLast(steps, step, index),
-          settingsBlocker(step, index + 1, found[index] ?? 'nothing', auto),
+          settingsBlocker(steps, step, index + 1, found[index] ?? 'nothing', auto),
           unreadablePicture(step, index + 1, unreadableFiles),
-          withoutEffect(step),
+          withoutEffect(step) ?? withoutFields(steps, step, index),
         ]
       : [UNKNOWN_STEP];
     return rows.flatMap((row) => (row ? { ...row, ...aboutStep(steps, index) } : []));
@@ -43,6 +43,7 @@ const UNKNOWN_STEP: StepRow = {
 };
 
 function settingsBlocker(
+  steps: readonly OpenedStep[],
   step: WorkflowStep,
   stepNumber: number,
   found: FoundBefore,
@@ -60,18 +61,33 @@ function settingsBlocker(
     return { id: 'protect-needs-password', severity: 'blocker', explanation: password, fix };
   }
   if (step.block.method === 'redact' && lacksRedactSource(step, found)) {
-    return {
-      id: 'redact-needs-source',
-      severity: 'blocker',
-      explanation:
-        'Needs something to find first. Add “Find personal information” or “Find words to redact” before it.',
-      fix: openSetting('Fix'),
-    };
+    return (
+      afterOtherPages(steps, stepNumber, found) ?? {
+        id: 'redact-needs-source',
+        severity: 'blocker',
+        explanation:
+          'Needs something to find first. Add “Find personal information” or “Find words to redact” before it.',
+        fix: openSetting('Fix'),
+      }
+    );
   }
-  const [fieldError] = stepFieldErrors(step.block, step.parameterValues);
-  if (!fieldError) return undefined;
-  const [field, explanation] = fieldError;
+  const error = settingsError(steps, step);
+  if (!error) return undefined;
+  const [field, explanation] = error;
   return { id: 'step-field-error', severity: 'blocker', explanation, fix: openSetting('Edit', field) };
+}
+
+/** There is a search, but the pages have changed since: Redact belongs right after it. */
+function afterOtherPages(steps: readonly OpenedStep[], stepNumber: number, found: FoundBefore): StepRow | undefined {
+  const find = steps.slice(0, stepNumber - 1).findLastIndex(({ block }) => block && findsBoxes(block));
+  const afterFind = { stepNumber, beforeStepNumber: find + 2 };
+  if (found !== 'void' || !helps(steps, afterFind)) return undefined;
+  return {
+    id: 'redact-needs-source',
+    severity: 'blocker',
+    explanation: 'A step above moves what was found to other places. Redact it first.',
+    fix: { kind: 'move-step', label: 'Move up', ...afterFind },
+  };
 }
 
 function unreadablePicture(
@@ -88,6 +104,19 @@ function unreadablePicture(
     explanation: `Ostrel Orvend can't read ${getFileName(picture)}. Choose the picture again.`,
     fix: { kind: 'open-setting', label: 'Choose', stepNumber, field },
   };
+}
+
+/** Each document would give an empty list, and look like one without a form. */
+function withoutFields(steps: readonly OpenedStep[], { block }: WorkflowStep, index: number): StepRow | undefined {
+  if (block.method !== 'forms') return undefined;
+  const flat = steps.slice(0, index).find((step) => ['flatten-pdf', 'pdf-to-pdfa'].includes(step.block?.id ?? ''));
+  return (
+    flat && {
+      id: 'fields-gone',
+      severity: 'worth-checking',
+      explanation: `Will find no fields: “${stepName(flat)}” makes them part of the page. Remove that step.`,
+    }
+  );
 }
 
 function withoutEffect({ block, parameterValues }: WorkflowStep): StepRow | undefined {

@@ -32,14 +32,16 @@ export function repeatedProtectionRow(steps: readonly OpenedStep[]): RunCheckIte
 const MOST_NAMED = 3;
 
 /** What an Import data step can't work with, its data file or too many documents for one template, or has to ask. */
-export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | undefined)[] {
-  const { steps, sourceFolder, sourceScan, unreadableFiles = [], changedRows } = workflow;
+export function importDataRows(workflow: RunCheckWorkflow, auto: boolean): (RunCheckItem | undefined)[] {
+  const { steps, sourceFolder, sourceScan, sourceFileCount = 0, unreadableFiles = [], changedRows } = workflow;
   const index = indexOfMethod(steps, 'import-data');
   if (index < 0) return [];
   const dataFile = steps[index]?.parameterValues['dataSourcePath'] ?? '';
   const unreadableDataFile =
     workflow.unreadableDataFile ?? (unreadableFiles.includes(dataFile) ? getFileName(dataFile) : undefined);
-  const count = sourceScan?.supported ?? 0;
+  // An automatic run takes only what is new, however many documents stay in the folder.
+  const count = auto ? sourceFileCount : (sourceScan?.supported ?? 0);
+  const question = `data-file-changed: ${changedRows?.join()}` as const;
   return [
     unreadableDataFile
       ? {
@@ -47,7 +49,7 @@ export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | unde
           id: 'data-file-unreadable',
           severity: 'blocker',
           icon: 'file',
-          explanation: `Ostrel Orvend can't read ${unreadableDataFile}.`,
+          explanation: `Ostrel Orvend can't read ${unreadableDataFile}. If another program can, save it there as UTF-8.`,
           fix: { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
         }
       : undefined,
@@ -65,12 +67,12 @@ export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | unde
       : undefined,
     changedRows
       ? {
-          id: 'data-file-changed',
+          id: question,
           severity: 'choice',
           icon: 'file',
           title: `${getFileName(dataFile)} has changed`,
           explanation: `The rows that were left now make ${named(changedRows)}. Select to run them.`,
-          fix: { kind: 'keep-as-is', label: 'Run them', choice: 'data-file-changed' },
+          fix: { kind: 'keep-as-is', label: 'Run them', choice: question },
         }
       : undefined,
   ];
@@ -81,11 +83,11 @@ function named(documents: readonly string[]): string {
   return quotedWords(documents.slice(0, MOST_NAMED)) + (others > 0 ? ` and ${others} more` : '');
 }
 
-export function mergeLimitRow(workflow: RunCheckWorkflow): RunCheckItem | undefined {
-  const { steps, sourceFolder, sourceScan, deferMergeLimit } = workflow;
+/** Only for a run by hand. An automatic one takes only what is new, and fails at its merge if that is too much. */
+export function mergeLimitRow({ steps, sourceFolder, sourceScan }: RunCheckWorkflow): RunCheckItem | undefined {
   const index = indexOfMethod(steps, 'merge');
   const count = sourceScan?.exists ? sourceScan.supported : 0;
-  if (index < 0 || deferMergeLimit || !sourceFolder || count <= MAX_MERGE_FILES) return undefined;
+  if (index < 0 || !sourceFolder || count <= MAX_MERGE_FILES) return undefined;
   return {
     id: 'merge-over-limit',
     severity: 'blocker',

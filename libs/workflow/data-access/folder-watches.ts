@@ -52,10 +52,17 @@ export class FolderWatches {
   }
 
   async makeManual({ id, watchEnabled }: SavedWorkflowEntry): Promise<void> {
+    // Without waiting for the answer, so that the person can change their mind, or the folder.
+    this.workflows.changeEntry(id, { mode: 'manual', watchEnabled: false });
+    if (!watchEnabled && !this.asked.has(id)) return;
     await this.orTell(MODE_FAILED, async () => {
-      const isWatched = watchEnabled === true || this.asked.has(id);
-      if (isWatched && !(await this.remove(id))) return;
-      this.workflows.changeEntry(id, { mode: 'manual', watchEnabled: false });
+      try {
+        await this.remove(id);
+      } catch (error) {
+        // The folder is still being watched.
+        this.workflows.changeEntry(id, { mode: 'auto', watchEnabled: true });
+        throw error;
+      }
     });
   }
 
