@@ -6,11 +6,10 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { LOCKED_EARLY } from './notes';
 import { planFor } from './plan';
-import { FIX_LOCKED, RESULTS_WHERE, plain, withAnswer } from './questions';
+import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE, plain, withAnswer } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
-import { removePicked } from './telling';
 import type { Plan } from './telling';
 import type { Outcome } from './summary';
 
@@ -53,7 +52,7 @@ function wishOf(request: AssistantRequest): Asked {
   return outcomesOf(request.messages.slice(lastWishAt(request) + 1))
     .filter(isAnswered)
     .reduce(
-      (wish, { input, value }) => withAnswer(wish, input.question, [value.chosen].flat().map(String)),
+      (wish, { input, value }) => withAnswer(wish, input.question, [value.chosen].flat().map(String), request.blocks),
       plain(lastWish(request)),
     );
 }
@@ -63,7 +62,7 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (asked.text.length > MAX_WISH_LENGTH)
     return say('That is too long for me: say in a few sentences what should happen.');
   if (asked.text === '' && asked.picked.length === 0) return say('All right, nothing has changed.');
-  const plan = removePicked(asked.text, request) ?? planFor(asked, request);
+  const plan = planFor(asked, request);
   // What a run's log tells may be all that there is to say.
   if (plan.calls.some(isLookBack)) return use(plan.calls, '');
   const text = textIn(plan);
@@ -71,7 +70,7 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   return plan.calls.length > 0 ? use(plan.calls, text) : say(text);
 }
 
-const textIn = ({ doubt = '', notes }: Plan): string => [doubt, ...notes].filter(Boolean).join('\n\n');
+const textIn = ({ notes }: Plan): string => notes.filter(Boolean).join('\n\n');
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
 function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {
@@ -93,7 +92,7 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   // Beside a run in its history, the application offers the fix itself.
   const draft = new Draft(request);
   const isLockedEarly = draft.ids.slice(0, -1).includes('protect-pdf');
-  if (fix === FIX_LOCKED && isLockedEarly) return say(LOCKED_EARLY);
+  if (fix === FIX_LOCKED && isLockedEarly) return ask(FIX_LOCKED_EARLY, request, LOCKED_EARLY);
   if (fix && draft.length > 0 && (fix !== FIX_LOCKED || draft.indexOf('unprotect-pdf') === -1))
     return ask(fix, request, text);
   if (!isFine) return say(text);

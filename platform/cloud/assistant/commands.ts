@@ -31,6 +31,11 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     const deed = 'make a folder for the results';
     return { call: { name: 'create_results_folder', input: name ? { name } : {}, deed } };
   },
+  // Nobody types it: it is offered.
+  sort: (draft) => {
+    draft.sort();
+    return {};
+  },
   save: () => ({ call: { name: 'save_workflow', input: {} } }),
   run: () => ({ call: { name: 'run_workflow', input: {}, deed: 'run the workflow' } }),
 };

@@ -28,6 +28,9 @@ const UNNAMED = /^(?:untitled|new) workflow\b|^$/i;
 /** Whether a step works on single pages. */
 const hasPages = ({ values }: DraftStep): boolean => Boolean(values['pageIndices'] ?? values['page_index']);
 
+/** Whether a step finds what Redact blacks out, or does that. */
+export const isSearch = (id: string): boolean => id === 'redact-pdf' || FINDERS.includes(id);
+
 /** The steps as they shall be, and the calls that make them so. */
 export class Draft {
   readonly #blocks: readonly AssistantBlock[];
@@ -134,9 +137,12 @@ export class Draft {
     const stages = this.#steps.map(({ id }) => this.#stageOf(id));
     const first = stages.findLastIndex((stage) => stage < own) + 1;
     const later = this.#steps.findIndex(
-      ({ id }, index) => (stages[index] ?? 0) > own || (step.id === 'ocr-pdf' && FINDERS.includes(id)),
+      ({ id }, index) =>
+        (stages[index] ?? 0) > own || (step.id === 'ocr-pdf' && (id === 'optimize-pdf' || rowOf(id)?.readsText)),
     );
-    const index = Math.max(first, Math.min(wanted, later === -1 ? this.length : later));
+    let index = Math.max(first, Math.min(wanted, later === -1 ? this.length : later));
+    // What was found belongs to the step behind it.
+    if (!isSearch(step.id)) while (FINDERS.includes(this.ids[index - 1] ?? '')) index -= 1;
     this.#steps = this.#steps.toSpliced(index, 0, step);
     return index;
   }
@@ -168,6 +174,11 @@ export class Draft {
     if (!step) return;
     this.#steps = this.#steps.toSpliced(from, 1);
     this.#insert(step, to);
+  }
+
+  /** Brings the steps into an order in which all of them can work. */
+  sort(): void {
+    this.#steps = this.#steps.toSorted((a, b) => this.#stageOf(a.id) - this.#stageOf(b.id));
   }
 
   update(index: number, values: Values): void {

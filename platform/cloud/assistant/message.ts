@@ -14,7 +14,8 @@ export interface Message {
   readonly standing: Standing;
 }
 
-type Deed = 'add' | 'change' | 'remove';
+/** What moves goes further ahead. */
+type Deed = 'add' | 'change' | 'move' | 'remove';
 
 export const chanceOf = ({ readings }: Pick<Message, 'readings'>, label: string): number => readings.get(label) ?? 0;
 

@@ -1,15 +1,14 @@
 /** What the person has to know about a change. */
 export const staysReadable = (kinds: readonly string[]): string =>
   `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
+export const WHICH_WORDS = 'Which words exactly? Say these alone, such as “black out Anna Berg and Pike”.';
+export const WHICH_RIGHTS = 'What may others do? Say that alone, such as “they may print, but not copy”.';
 export const STILL_LOCKED =
   'They still ask for the password to open them, if there is one: delete it in the step’s settings if everybody may read them.';
-export const OTHER_LANGUAGE =
-  'OCR doesn’t read that language. It knows English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian.';
-export const ONE_LANGUAGE =
-  'OCR reads one language at a time: give documents in another one a folder and a run of their own.';
-export const ONE_KIND_ONLY =
-  'A workflow makes PDFs of one kind of file only: convert the others in a run of their own, and put those PDFs into the folder.';
 export const SPLIT_IS_LAST =
   '“Split PDF” comes after the merging, so it can’t take pages from each file. Tell me which pages to leave out of each instead.';
-export const LOCKED_EARLY =
-  '“Protect PDF” locks the files before the other steps can work on them: drag it to the end, and run it again.';
+export const LOCKED_EARLY = '“Protect PDF” locks the files before the other steps can work on them.';
+export const EACH_ITS_OWN = 'Each file becomes a PDF of its own. If they belong together, say “in one file”.';
+export const LOCKED_ALREADY = 'If your files have a password that has to come off, say “take the password off”.';
+export const ONE_WAY =
+  'One turn after the other: say first which pages turn one way, such as “turn pages 2 and 3 to the right”.';

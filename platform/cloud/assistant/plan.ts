@@ -3,7 +3,8 @@ import { CERTAIN, LIKELY, SURE } from './certainty';
 import { commandsIn, isCommand, obey } from './commands';
 import { Draft } from './draft';
 import type { Call } from './draft';
-import { Editor } from './editor';
+import { edit } from './editor';
+import type { Editing } from './editing/editing';
 import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
@@ -14,14 +15,14 @@ import { DO_THAT, WHAT } from './questions';
 import type { Asked } from './questions';
 import { neededFor } from './safeguards';
 import { FINDERS } from './steps';
-import { answersBeside, isTopic, tell } from './telling';
+import { answersBeside, tell } from './telling';
 import type { Plan } from './telling';
 import { textOn } from './topics';
 import { withMemory } from './undo';
 import { unheardIn } from './unheard';
 
 /** How likely it is that every deed was read as it was meant, with its values, and none was missed that can’t wait. */
-const trustIn = ({ readings }: Message, { chance: all }: Editor, canWait: boolean): number =>
+const trustIn = ({ readings }: Message, { chance: all }: Editing, canWait: boolean): number =>
   [...readings].reduce(
     (trust, [label, chance]) =>
       (isDeed(label) || isCommand(label)) && (chance > LIKELY || !canWait)
@@ -42,26 +43,19 @@ const isIn =
   (calls: readonly Call[], { readings }: Message) =>
   (label: string): boolean => {
     const steps = calls.map(({ step = '' }) => (FINDERS.includes(step) ? 'redact-pdf' : step));
+    if (label.startsWith('move ')) return calls.some(({ name }) => name === 'move_step');
     if (isCommand(label) || textOn(label)) return (readings.get(label) ?? 0) > LIKELY;
-    return steps.some((step) => label.split(' ').includes(step) || (label === 'vague-pdf' && step.endsWith('-to-pdf')));
+    // "Make PDFs" says nothing of the files that they come from.
+    const makesPdfs = /^vague-pdf$|^add .*-to-pdf$/.test(label);
+    return steps.some((step) => label.split(' ').includes(step) || (makesPdfs && step.endsWith('-to-pdf')));
   };
-
-/** What can’t be done, and the wishes that it is mistaken for. */
-const IMPOSSIBLE: Readonly<Record<string, RegExp>> = {
-  'certain-pages': /^(?:add|change) (?:delete-pages|split-pdf)/,
-  'whose-names': /^(?:change|remove) redact-pdf/,
-  'stamp-text': /^(?:change|remove) watermark-pdf/,
-};
 
 /** What was picked needs no reading. */
 function readingsOf({ text, picked, left }: Asked, standing: Standing): Readings {
-  const all = read(text, standing);
-  const mistaken = Object.entries(IMPOSSIBLE).flatMap(([topic, labels]) =>
-    (all.get(topic) ?? 0) > LIKELY ? [...all.keys()].filter((label) => labels.test(label)) : [],
-  );
+  const all = text ? read(text, standing) : new Map<string, number>();
   return new Map([
     ...all,
-    ...[...mistaken, ...left].map((label) => [label, 0] as const),
+    ...left.map((label) => [label, 0] as const),
     ...picked.map((label) => [label.slice(4) in standing ? label.replace('add', 'change') : label, 1] as const),
   ]);
 }
@@ -73,13 +67,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const draft = new Draft(request);
   const readings = readingsOf(asked, draft.standing);
   const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
-  if (isTopic(text)) return tell(message, draft, request);
   const commands = commandsIn(message);
   if (commands.includes('new')) draft.startNew();
   else if (commands.includes('clear')) draft.remove(...draft.ids.keys());
-  const editor = new Editor(draft, message);
-  editor.carryOut();
-  const { told, question } = editor;
+  const editing = edit(draft, message);
+  const { told, question } = editing;
+  if (editing.unclear) return { calls: [], notes: [editing.unclear] };
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
@@ -87,26 +80,28 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   // Whoever agrees has read all this, and whoever has picked an answer was understood.
   if (isAgreed && calls.length > 0) return { calls, notes: [] };
   if (calls.length + notes.length === 0) return tell(message, draft, request);
-  notes.push(...answersBeside(message, draft, request).filter((answer) => !notes.includes(answer)));
-  const unheard = unheardIn(message, isIn(calls, message), editor.used);
+  notes.push(...answersBeside(message, notes));
+  const unheard = unheardIn(message, isIn(calls, message), editing.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Beside harmless steps that are only added, more can be said next.
   const isHarmless = (call: Call): boolean => call.name === 'add_step' && neededFor(call, draft, false) <= SURE;
-  const trust = trustIn(message, editor, calls.every(isHarmless));
-  // A question takes nothing away.
-  const least =
-    draft.lengthBefore === 0 || !isQuestion(text) ? 0 : calls.some(({ name }) => name === 'remove_step') ? 1 : CERTAIN;
+  const trust = trustIn(message, editing, calls.every(isHarmless));
+  // A question takes nothing away, and one that wants a yes or no adds nothing.
+  const isWhether = isQuestion(text) && /^(?:is|are|does|did|will)\b/i.test(text);
+  const isRemoval = calls.some(({ name }) => name === 'remove_step');
+  const least = isWhether || (draft.lengthBefore > 0 && isQuestion(text)) ? (isRemoval ? 1 : CERTAIN) : 0;
   // "Delete everything" may mean the files, and thanks change nothing.
   const isVague = ['clear', 'thanks'].some((label) => draft.lengthBefore > 0 && (readings.get(label) ?? 0) > LIKELY);
   const isSure =
     !isVague &&
-    !editor.mustShow &&
+    !editing.mustShow &&
     !asked.isReply &&
     trust > least &&
     calls.every((call) => trust > neededFor(call, draft, unheard.length > 0 || text.includes('?')));
   if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };
-  return trust > LIKELY
+  // Half of those who seem to want a step gone want it changed.
+  return trust > (isRemoval ? SURE : isWhether ? CERTAIN : LIKELY)
     ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
     : tell(message, new Draft(request), request);
 }

@@ -1,3 +1,4 @@
+import type { AssistantBlock } from './assistant-request';
 import type { Draft } from './draft';
 import { rowOf } from './steps';
 import { ANSWERS } from './topics';
@@ -50,6 +51,12 @@ export const WHICH_PAGES: QuestionRow = {
   ),
   typed: 'pages #',
 };
+/** Nobody wants the same pages gone and in a file of their own. */
+export const STAY_OR_GO = ask(
+  'Shall only these pages stay, or go?',
+  option('Only they stay', 'add split-pdf'),
+  option('They go', 'add delete-pages'),
+);
 export const WHICH_WAY = ask(
   'Which way shall they turn?',
   option('A quarter to the right', 'rotate-pdf amount=90'),
@@ -85,8 +92,7 @@ export const INTO_WHAT = ask(
 );
 
 const OTHER = option('Something else');
-const REMOVAL = 'Take out “';
-export const removalOf = (id: string, draft: Draft): string => `${REMOVAL}${draft.nameOf(id)}”`;
+const removalOf = (name: string): string => `Take out “${name}”`;
 /** What a few words may ask for. */
 const WHICH = ask(
   'Do you mean any of these? Pick all that fit.',
@@ -110,13 +116,15 @@ const WHICH = ask(
   option('Take back what changed last', 'undo'),
 );
 
+const isTopic = (text: string): boolean => text in ANSWERS || text === OTHER.label;
+
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
   const options = labels.flatMap((label): QuestionOption[] => {
     if (label in ANSWERS) return [option(label)];
     const id = label.replace('remove ', '');
     return label !== id && rowOf(id)
-      ? [option(removalOf(id, draft))]
+      ? [option(removalOf(draft.nameOf(id)))]
       : WHICH.options.filter(({ means }) => means[0] === label);
   });
   return options.length > 0 ? { ...WHICH, multiple: true, options: [...options.slice(0, 4), OTHER] } : undefined;
@@ -125,13 +133,18 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, WHICH_PAGES, HOW_MANY_PAGES, PAGES_OF_WHAT],
+  ...[WHICH_WAY, WHICH_PAGES, HOW_MANY_PAGES, PAGES_OF_WHAT, STAY_OR_GO],
 ];
 
 const NOT_NOW = option('Not now');
 /** Offers what a doubtful request seems to ask for. */
 export const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
 export const FIX_LOCKED = ask('Shall I add it?', option('Add Unprotect PDF', 'add unprotect-pdf'), NOT_NOW);
+export const FIX_LOCKED_EARLY = ask(
+  'Shall I move it to the end, and run it again?',
+  option('Move it and run again', 'sort', 'run'),
+  NOT_NOW,
+);
 const convertFirst = (step: string, files: string): QuestionRow =>
   ask(
     `Shall I convert the ${files} first, and run it again?`,
@@ -147,7 +160,7 @@ export const RESULTS_WHERE = ask(
   option('A new folder called “Processed”', 'results-folder', 'run'),
   words('A folder that I choose', 'Is anything missing?'),
 );
-const OFFERS = [DO_THAT, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
+const OFFERS = [DO_THAT, FIX_LOCKED, FIX_LOCKED_EARLY, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
 /** How people take up what they are offered, instead of pressing its button, and what they add to it. */
 const YES =
@@ -170,27 +183,36 @@ export interface Asked {
 
 /** "Word -> PDF" is one to the other. */
 export const plain = (text: string, isAgreed = false, picked: readonly string[] = []): Asked => ({
-  text: text.replace(/ (?:[-=]*>|→) /g, ' to '),
+  text: isTopic(text) ? '' : text.replace(/ (?:[-=]*>|→) /g, ' to '),
   isAgreed,
   settled: [],
-  picked,
+  picked: isTopic(text) ? [text] : picked,
   left: [],
 });
 
 /** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
-export function withAnswer(wish: Asked, question: unknown, answers: readonly string[]): Asked {
+export function withAnswer(
+  wish: Asked,
+  question: unknown,
+  answers: readonly string[],
+  blocks: readonly AssistantBlock[],
+): Asked {
   const [first = ''] = answers;
-  if (first in ANSWERS || first === OTHER.label) return plain(first);
-  if (first.startsWith(REMOVAL)) return plain(first, true);
   const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
-  const chosen = options.filter(({ label }) => answers.includes(label));
+  // These say all by themselves.
+  const own = [
+    ...blocks.map(({ id, name }) => option(removalOf(name), `remove ${id}`)),
+    ...answers.filter(isTopic).map((topic) => option(topic, topic)),
+  ];
+  const chosen = answers.flatMap((answer) => [...own, ...options].find(({ label }) => label === answer) ?? []);
   const picked = chosen.flatMap(({ means }) => means);
   if (QUESTIONS.some((row) => row.question === question)) {
     const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);
-    const said = answers.map((answer) => options.find(({ label }) => label === answer)?.says ?? read(answer));
+    const said = answers.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? read(answer));
     const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
+    const isClear = chosen.length === answers.length && chosen.every((each) => own.includes(each));
     return {
-      text: [wish.text, ...said].filter(Boolean).join('. '),
+      text: isClear ? '' : [wish.text, ...said].filter(Boolean).join('. '),
       isAgreed: wish.isAgreed,
       settled: [...wish.settled, String(question)],
       picked: [...wish.picked, ...picked],

@@ -28,3 +28,12 @@ it('takes out the step that somebody picks after a complaint, with its settings 
   );
   expect(steps).toBe('merge-pdfs');
 });
+
+it('says which question it answers where it isn’t sure, and answers exactly those that are picked', async () => {
+  const said = 'is it bad that the laptop gets hot';
+  const scene = { before: 'merge-pdfs' };
+  const doubtful = await new Rehearsal(scene).say(said);
+  expect(doubtful.said).toMatch(/If you’re asking “.*\[Something else\]/s);
+  const picks = ['Where are the results?'];
+  expect((await new Rehearsal({ ...scene, picks }).say(said)).said).toContain(ANSWERS['Where are the results?']);
+});

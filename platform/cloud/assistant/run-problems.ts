@@ -15,7 +15,7 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
   ],
   [
     /wrong password|incorrect password|password is (?:wrong|incorrect)|password.{0,40}didn't open/i,
-    'the password in “Unprotect PDF” doesn’t open it.',
+    'the password in “Unprotect PDF” doesn’t open it: type the right one in the step’s settings.',
   ],
   [
     /password|encrypted|protected/i,
@@ -40,6 +40,7 @@ const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRo
     'a form whose pages are only made when it is opened, so no step can change it. Print it to a new PDF, and use that.',
   ],
   [/larger than|too (?:large|big)|100 mb/i, 'too big. Split it into smaller files.'],
+  [/no room left at ostrel/i, 'fine, but the disk that Ostrel works on is full. Run it again later.', RUN_AGAIN],
   [/enough space|enospc/i, 'the disk is full. Make room, then run it again.', RUN_AGAIN],
   [/not allowed to save|eacces|eperm/i, 'the results folder can’t be written to. Choose another one below the steps.'],
   [

@@ -94,6 +94,17 @@ it.each([
   ['split-pdf pageIndices=2,3', 'and 5', 'split-pdf pageIndices=2,3,4'],
   ['ocr-pdf, merge-pdfs, optimize-pdf', 'take steps 2 and 3 out', 'ocr-pdf'],
   [CUT, 'page 1 has the map on it, keep that', 'delete-pages pageIndices=1, merge-pdfs'],
+  ['merge-pdfs, optimize-pdf', 'the other way round: make them smaller, then join', 'optimize-pdf, merge-pdfs'],
+  [
+    'ocr-pdf, merge-pdfs',
+    'before it does anything else, turn all pages upside down',
+    'rotate-pdf amount=180, ocr-pdf, merge-pdfs',
+  ],
+  [
+    'extract-pii piiTypes=NAME, redact-pdf, merge-pdfs',
+    'please merge first and black out after that',
+    'merge-pdfs, extract-pii piiTypes=NAME, redact-pdf',
+  ],
   [LOCKED, 'sorry typo, Abc124x', 'protect-pdf userPassword=Abc124x, merge-pdfs'],
 ])('[%s] does what is said plainly, or offers it: %s', async (before, text, steps) => {
   expect((await new Rehearsal({ before, picks: ['Do that'] }).say(text)).steps).toBe(steps);
@@ -108,7 +119,7 @@ it('asks what is meant where it could be two things, and goes on from there', as
 
 it.each([
   ['', 'make a pdf of the excel list, sideways please', 'sideways please'],
-  ['', 'all the photos in one pdf, the floor plan at the end', 'the floor plan at the end'],
+  ['', 'all the photos in one pdf, with a ribbon around it', 'with a ribbon around it'],
   ['merge-pdfs, ocr-pdf', 'no merging after all. and without the kitchen pictures', 'without the kitchen pictures'],
   ['', 'hello, I am Ida and new here. please join all my letters into one file, they are for my sister', ''],
 ])('[%s] names what it made nothing of, and no mere talk: %s', async (before, text, part) => {
@@ -116,12 +127,16 @@ it.each([
   expect(/made nothing of “(.*?)”/.exec(said)?.[1] ?? '').toBe(part);
 });
 
-it.each([
-  ['protect-pdf, ocr-pdf', '“Protect PDF” locks the files before'],
-  ['ocr-pdf, unprotect-pdf', '“Unprotect PDF” has to open it first'],
-])('[%s] tells which step keeps the documents locked', async (before, reason) => {
-  const { said } = await new Rehearsal({ before, lastRun: { 'a.pdf': 'The document is encrypted.' } }).say(
+it('tells that a locked file needs to be opened first', async () => {
+  const scene = { before: 'ocr-pdf, unprotect-pdf', lastRun: { 'a.pdf': 'The document is encrypted.' } };
+  const { said } = await new Rehearsal(scene).say('why did the run fail?');
+  expect(said).toContain('“Unprotect PDF” has to open it first');
+});
+
+it('moves the step that locks the files to the end, where it has kept the others from working', async () => {
+  const scene = { before: 'protect-pdf, ocr-pdf', lastRun: { 'a.pdf': 'The document is encrypted.' } };
+  const { steps, calls } = await new Rehearsal({ ...scene, picks: ['Move it and run again'] }).say(
     'why did the run fail?',
   );
-  expect(said).toContain(reason);
+  expect([steps, ...calls]).toEqual(['ocr-pdf, protect-pdf', 'get_run_log', 'ask_question', 'run_workflow']);
 });

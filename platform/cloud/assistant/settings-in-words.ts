@@ -47,7 +47,8 @@ export const settingsInWords = (
       const value = values[name];
       // Who sets rights or pages wants to read them, even the usual ones.
       const isUsual = value === usual && name !== 'permissions' && name !== 'pageIndices';
-      if (!value || (isUsual && !withUsual) || name === 'boundingBox') return [];
+      // For pages, -1 stands for all.
+      if (!value || (isUsual && !withUsual) || name === 'boundingBox' || value === '-1') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];
       if (name === 'opacity') return [`${Math.round(Number(value) * 100)} % opaque`];

@@ -80,6 +80,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'merge-pdfs',
     title: 'Merge',
     does: 'joins everything into one document, in the order of the file names',
+    mind: 'For another order than that of the file names, put a number in front of each.',
     topic: 'How are files merged?',
     chooses: 'mergeOrder',
     isLocal: true,

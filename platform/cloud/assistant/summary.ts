@@ -58,6 +58,10 @@ const REFUSALS: readonly (readonly [RegExp, string])[] = [
   [/^No destination folder/, 'Choose a folder for the results below the steps first.'],
   [/^No supported files/, 'There are no documents in the folder that this can work on.'],
   [/^The user did not answer/, 'All right, nothing has changed.'],
+  [
+    /^The user has changed/,
+    'You have changed the workflow meanwhile, so I did not go on. Say once more what is still to be done.',
+  ],
 ];
 
 const refusalOf = (error: string): string =>

@@ -1,21 +1,19 @@
 import type { AssistantRequest } from './assistant-request';
-import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
-import { Draft } from './draft';
-import type { Call } from './draft';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
+import type { Call, Draft } from './draft';
+import { chanceOf } from './message';
 import type { Message } from './message';
 import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
-import { FROM_WHAT, INTO_WHAT, WHAT, chooseAmong, removalOf } from './questions';
+import { LOCKED_EARLY } from './notes';
+import { FROM_WHAT, INTO_WHAT, WHAT, chooseAmong } from './questions';
 import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ANSWERS, textOn } from './topics';
-import { withMemory } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
-  /** Comes first where nobody knows whether the notes are what was asked for. */
-  readonly doubt?: string | undefined;
   /** What the person has to know beside what is done. */
   readonly notes: readonly string[];
   readonly question?: QuestionRow | undefined;
@@ -30,7 +28,8 @@ const AFTER_A_RUN = [
 /** What somebody may want to know who is angry. */
 const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
 
-const NEAREST = 'I’m not sure that I understand you. This comes closest of what I know:';
+/** Whoever wants to know more asks again. */
+const MOST = 2;
 
 const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
 const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
@@ -44,7 +43,7 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
   // "That’s wrong"
   answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong(AT_A_LOSS, draft) }),
   [RUN]: ({ length }) => (length > 0 ? look('get_run_log') : say('There are no steps yet.', textOn('Something else'))),
-  send: (draft) => say(...checkFirst(draft), textOn('send')),
+  'Can it send files?': (draft) => say(...checkFirst(draft), textOn('Can it send files?')),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
   'Is anything missing?': (draft, { currentWorkflow }) => {
@@ -56,6 +55,8 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
       'Choose the folder with your files above the steps, and one for the results below. Then press “Run workflow”, or say “run it”.',
     );
   },
+  'Does the order of the steps matter?': ({ ids }) =>
+    say(ids.slice(0, -1).includes('protect-pdf') ? LOCKED_EARLY : '', textOn('Does the order of the steps matter?')),
   'Do my files leave this computer?': (draft) => {
     const [here, there] = [true, false].map((isLocal) =>
       [...new Set(draft.ids)]
@@ -65,7 +66,11 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
     );
     return say(
       ...(there ? [`The Ostrel cloud gets your files for ${there}, which takes the internet.`] : []),
-      ...(here ? [`This computer can do ${here} by itself.`] : []),
+      ...(here
+        ? [
+            `This computer can do ${here} by itself. Choose “Local only” under Settings to be sure that no file leaves it.`,
+          ]
+        : []),
       ...(draft.length === 0 ? [textOn('Do my files leave this computer?')] : []),
     );
   },
@@ -80,95 +85,102 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
 };
 
 /** What the steps that a topic is about do in this workflow, or would do. */
-function aboutSteps(topic: string, draft: Draft): string[] {
-  const ids = STEP_ROWS.flatMap((row) => (topic === row.id || topic === row.topic ? row.id : []));
+function aboutSteps(topic: string | undefined, draft: Draft): string[] {
+  const ids = STEP_ROWS.flatMap((row) => (topic && topic === row.topic ? row.id : []));
   const standing = ids.filter((id) => draft.indexOf(id) !== -1);
   return (standing.length > 0 ? standing : ids.slice(0, 1)).map((id) => draft.explain(id));
 }
 
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? {
-    ...say(...aboutSteps(topic, draft), textOn(rowOf(topic)?.topic ?? topic)),
+    ...say(...aboutSteps(topic, draft), textOn(topic)),
     question: VAGUE[topic],
   };
 
-/** Takes out the step that somebody has picked for that. */
-export function removePicked(text: string, request: AssistantRequest): Plan | undefined {
-  const draft = new Draft(request);
-  const picked = draft.ids.findLastIndex((id) => text === removalOf(id, draft));
-  if (picked === -1) return undefined;
-  draft.remove(picked);
-  return { calls: withMemory(draft.calls, true), notes: [] };
-}
+type Reading = readonly [label: string, chance: number];
+const byChance = (one: Reading, other: Reading): number => other[1] - one[1];
 
 /** What somebody may want to know, the likeliest first. */
-const topicsIn = ({ text, readings }: Message): [topic: string, chance: number][] =>
-  isTopic(text)
-    ? [[text, 1]]
-    : [...readings]
-        .filter(([label]) => textOn(label) || FACTS[label] || VAGUE[label] || rowOf(label))
-        .sort((a, b) => b[1] - a[1]);
+const topicsIn = ({ readings }: Message): Reading[] =>
+  [...readings].filter(([label]) => textOn(label) || FACTS[label] || VAGUE[label]).sort(byChance);
 
-/** Whether a text is one of ours, which people pick. */
-export const isTopic = (text: string): boolean => text in ANSWERS || text === 'Something else';
+/** Of 120 answers on questions that were less surely read, a third was beside the point. */
+const ASKED = 0.9;
 
-/** What has to be said beside what is done. */
-export const answersBeside = (message: Message, draft: Draft, request: AssistantRequest): readonly string[] =>
-  topicsIn(message)
-    .filter(([, chance]) => chance > LIKELY)
-    .flatMap(([topic]) => textOn(topic) || answerOn(topic, draft, request).notes);
+/** Nobody shall take for an answer what may be beside the point. */
+const doubtIn = (topic: string, chance: number): string =>
+  chance < ASKED && topic in ANSWERS ? `If you’re asking “${topic}”:` : '';
 
-const removals = (ids: readonly string[]): string[] => ids.map((id) => `remove ${id}`);
-const isDoubtful = ({ readings, settled }: Message, label: string): boolean =>
-  settled.length === 0 && (readings.get(label) ?? 0) > DOUBTFUL;
+/** What has to be said beside what is done, and is not yet. */
+export const answersBeside = (message: Message, told: readonly string[]): readonly string[] =>
+  topicsIn(message).flatMap(([topic, chance]) => {
+    const text = textOn(topic);
+    return chance > LIKELY && text && !told.includes(text) ? `${doubtIn(topic, chance)} ${text}`.trim() : [];
+  });
 
-/** Answers what asks for no change, or offers what it may mean. */
-export function tell(message: Message, draft: Draft, request: AssistantRequest): Plan {
-  const topics = topicsIn(message);
-  const [[best, chance] = ['', 0]] = topics;
-  if (isTopic(message.text)) return answerOn(message.text, draft, request);
-  if (isDoubtful(message, 'undo'))
-    return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals(draft.ids), draft) };
-  const isNew = message.settled.length === 0;
-  const others = [...message.readings].filter(([label]) => isDeed(label) || isCommand(label));
-  const likeliest = [...topics, ...others]
-    .filter(([, each]) => each > POSSIBLE / 2)
-    .sort((a, b) => b[1] - a[1])
-    .map(([label]) => label);
-  const choice = isNew ? chooseAmong(likeliest.slice(0, 4), draft) : undefined;
-  // A complaint may be about what the last run has to say.
-  const lookBack = (...calls: readonly Call[]): readonly Call[] =>
-    isNew && draft.length > 0 && !calls.some(({ name }) => name === 'get_run_log')
-      ? [...calls, { name: 'get_run_log', input: {} }]
-      : calls;
-  const isLikeliest = others.every(([, each]) => each < chance);
-  const isOnly = isLikeliest && choice?.options.length === 2 && choice.options[0]?.label === best;
-  // What is only told harms nobody, so being the likeliest is enough.
-  if (isOnly || chance > (isLikeliest ? DOUBTFUL : LIKELY)) {
-    const answer = answerOn(best, draft, request);
-    // "Everything is black now!" may want its cause gone.
-    const wished = others.flatMap(([label, each]) => (label.startsWith('add ') && each > LIKELY ? label : []));
-    const doubtful = draft.ids.filter((id) =>
-      [`change ${id}`, `remove ${id}`].some((label) => isDoubtful(message, label)),
-    );
-    const isComplaint = chance < CERTAIN && !message.text.includes('?');
-    const question = answer.question ?? chooseAmong([...wished, ...(isComplaint ? removals(doubtful) : [])], draft);
-    const isPast =
-      AFTER_A_RUN.includes(best) ||
-      (message.readings.get(RUN) ?? 0) > POSSIBLE ||
-      (chance < SURE && answer.calls.length === 0);
+/** Several answers say which question each belongs to. */
+function answersOn(topics: readonly string[], draft: Draft, request: AssistantRequest): Plan {
+  const all = topics.map((topic) => ({ topic, ...answerOn(topic, draft, request) }));
+  return {
+    calls: all.flatMap(({ calls }) => calls),
+    notes: all.flatMap(({ topic, notes }) => (all.length > 1 && notes.length > 0 ? [`**${topic}**`, ...notes] : notes)),
+    question: all.find(({ question }) => question)?.question,
+  };
+}
+
+/** Tells what may be meant, and offers what else it may be. */
+function guess(likeliest: readonly Reading[], draft: Draft, request: AssistantRequest): Plan {
+  const [[best, chance] = ['', 0]] = likeliest;
+  // What is ten times less likely is no choice.
+  const labels = likeliest.flatMap(([label, each]) => (each > chance / 10 ? label : []));
+  const { notes, question } = answerOn(best, draft, request);
+  if (chance > DOUBTFUL && question) return { calls: [], notes, question };
+  if (chance > DOUBTFUL && best in ANSWERS && notes.length > 0)
     return {
-      calls: isPast ? lookBack(...answer.calls) : answer.calls,
-      doubt: chance < LIKELY && answer.notes.length > 0 ? NEAREST : undefined,
-      notes: answer.notes,
-      question,
+      ...say(`I’m not sure what you want to know. ${doubtIn(best, chance)}`, ...notes),
+      question: chooseAmong(labels.slice(1), draft),
     };
-  }
+  const choice = chooseAmong(labels, draft);
   // "Fewer of them": the step is clear, but not what shall become of it.
-  const changed = rowOf(/^change (.*)/.exec(likeliest[0] ?? '')?.[1] ?? '')?.id;
-  const known = changed ? answerOn(changed, draft, request).notes : [];
-  if (choice) return { calls: lookBack(), doubt: 'I’m not sure what you mean.', notes: known, question: choice };
-  return changed
-    ? { calls: lookBack(), notes: [...known, 'If that should be another way, tell me the new value.'] }
-    : { calls: lookBack(), doubt: 'I didn’t understand that.', notes: [textOn('Something else')] };
+  const changed = chance > LIKELY && rowOf(/^change (.*)/.exec(best)?.[1] ?? '');
+  const known = changed
+    ? [
+        'I’m not sure what should be different.',
+        ...aboutSteps(changed.topic, draft),
+        'Tell me exactly, or change it in the step’s settings.',
+      ]
+    : [
+        chance > POSSIBLE
+          ? 'I’m not sure what you mean.'
+          : 'I know neither a step nor an answer for that, as far as I understand it.',
+        ...(choice ? [] : [textOn('Something else')]),
+      ];
+  return { ...say(...known), question: choice };
+}
+
+/** Answers what asks for no change: only what is surely asked is told by itself. */
+export function tell(message: Message, draft: Draft, request: AssistantRequest): Plan {
+  const isNew = message.settled.length + message.picked.length === 0;
+  if (isNew && chanceOf(message, 'undo') > DOUBTFUL) {
+    const removals = draft.ids.map((id) => `remove ${id}`);
+    return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals, draft) };
+  }
+  const topics = topicsIn(message);
+  const deeds = [...message.readings].filter(([label]) => isDeed(label) || isCommand(label));
+  const likeliest = [...topics, ...deeds].sort(byChance);
+  const sure = topics.flatMap(([topic, chance]) => (chance > (topic in ANSWERS ? ASKED : SURE) ? topic : []));
+  // "Thanks" goes without saying beside an answer.
+  const asked = sure.filter((topic, at) => at === 0 || topic in ANSWERS).slice(0, MOST);
+  const answer = asked.length > 0 ? answersOn(asked, draft, request) : guess(likeliest, draft, request);
+  const wished = deeds.flatMap(([label, chance]) => (label.startsWith('add ') && chance > LIKELY ? label : []));
+  const question = answer.question ?? chooseAmong(wished, draft);
+  // A complaint may be about what the last run has to say.
+  const isPast =
+    asked.length === 0 || AFTER_A_RUN.some((topic) => topic === asked[0]) || chanceOf(message, RUN) > POSSIBLE;
+  const isOpen = isNew && draft.length > 0 && !answer.calls.some(({ name }) => name === 'get_run_log');
+  return {
+    ...answer,
+    calls: isPast && isOpen ? [...answer.calls, { name: 'get_run_log', input: {} }] : answer.calls,
+    question: question && !message.settled.includes(question.question) ? question : undefined,
+  };
 }

@@ -1,10 +1,5 @@
 type Texts = Readonly<Record<string, string>>;
 
-export const EVERY_FILE =
-  'It takes every file in the documents folder, but none in folders inside it. Put in what is missing there, and take out what should be left alone.';
-const NO_DATA =
-  'I can’t add up, count or look up what stands in your documents, and no step reads amounts or other data out of them.';
-
 /** What people want to know, in words that they can pick. What a step does in their workflow stands before it. */
 export const ANSWERS: Texts = {
   'How did the run go?': '',
@@ -19,8 +14,9 @@ export const ANSWERS: Texts = {
   'Where are the results?':
     'In the results folder, whose name stands below the steps; the button beside it opens it. They are called like your own files, which are still where they were; a merged file is called “merged”, and parts are numbered.',
   'What happens to my own files?':
-    'Nothing is deleted or overwritten: your own files stay as they are, where they are, and so do earlier results. Every result is a new file, so after a second run the results are there twice.',
-  'Which files does it take?': EVERY_FILE,
+    'Nothing is deleted or overwritten: your own files stay as they are, where they are, and so do earlier results. Every result is a new file, so after a second run the results are there twice. Look them through before you delete anything yourself.',
+  'Which files does it take?':
+    'It takes every file in the documents folder, but none in folders inside it. Put in what is missing there, and take out what should be left alone.',
   'How do I choose the files?':
     'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other. What you have only on paper, scan or photograph into that folder first.',
   'Can I undo a change?':
@@ -49,15 +45,15 @@ export const ANSWERS: Texts = {
   'Can I try it first?':
     'There is no preview, but nothing can get lost: put a few files into a folder of their own, run it there, and look at the results.',
   'Does the order of the steps matter?':
-    'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put new steps there by myself.',
+    'Only unlocking has to come first, OCR before whatever reads the text or makes the files smaller, and the password step last. I put new steps there by myself.',
   'How small and how good do files get?':
     'How much depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
   'Which languages does OCR read?':
-    'English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time: say “in German”, for example. Files in another one need a folder and a run of their own.',
+    'Only English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one at a time: say “in German”, for example. Files in another one of these need a folder and a run of their own.',
   'How well does OCR read?':
     'It knows printed text, not handwriting. Faded or blurred print is read with mistakes, and so is everything if the language in its settings is wrong. The page looks as before. No step finds the mistakes: compare what matters with the page.',
   'What can be searched?':
-    'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already.',
+    'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already, and stay as they are.',
   'Is blacked-out text really gone?':
     'Nobody can bring blacked-out text back: it is removed from the result, not just covered. Only your own file still has it.',
   'What is found and blacked out?':
@@ -67,11 +63,11 @@ export const ANSWERS: Texts = {
   'Who can open the files?':
     'Whoever has the password that is set in the step can open them, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
   'What does unlocking need?':
-    'That takes the password that the files have now: without it, nobody can unlock them. One step has one password for all files, so those with another one need a folder and a run of their own.',
+    'That takes the password that the files have now: without it, nobody can unlock them, and no step takes the copy protection off e-books. One step has one password for all files, so those with another one need a folder and a run of their own.',
   'What is an archive file?':
     'Archives take this kind of PDF: it opens everywhere, looks the same in decades, and allows no password. 2b is the usual level; ask whoever gets it which one they need.',
   'What can become a PDF?':
-    'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images can become PDFs, one kind of file in a workflow.',
+    'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images. A workflow takes one kind of them, and leaves PDFs as they are: convert the others in a run of their own, put those PDFs into the folder, and all can be merged.',
   'How do the PDFs look?':
     'PDFs look as the files do when they are printed: how a table fits on the page is set in the file, under “Page setup”, and “###” is a column that is too narrow. Animations are gone, and a rare font becomes a similar one, which can move lines and lose signs: choose another one in the file.',
   'How do the Office files look?':
@@ -86,74 +82,80 @@ export const ANSWERS: Texts = {
   'How are files split?':
     'Each part that is named there becomes a file of its own, numbered; the other pages are only in your own file. Where a letter or chapter begins isn’t noticed.',
   'How are files merged?':
-    'For another order, put a number in front of the names. Your own files stay single, and so do the results where nothing is merged.',
+    'For another order than that of their names, put a number in front of each. Your own files stay single, and so do the results where nothing is merged.',
   'Where does the picture go?':
-    'It goes above the text, on every page unless some are named. The picture itself, its place, size, transparency and pages are set in the step; white around it belongs to the picture.',
+    'It goes above the text, on every page unless some are named, and looks the same on all. The picture itself, its place, size, transparency and pages are set in the step; white around it belongs to the picture.',
   'What happens to form fields?':
     'Fields, ticks and comments stay visible, but nobody can change them any more. Scanned forms have no fields, and stay as they are.',
   'Where do title and author stand?':
-    'That is in the file’s properties, where programs show and search them, and not on the pages.',
+    'That is in the file’s properties, not on the pages: programs search it, and show the title at the top of their window. Files that were made earlier keep theirs.',
   'Does a signature stay valid?':
     'A digital signature is no longer valid once a step has changed the file. Your own file keeps it.',
   'How large can files be?':
     'Up to 100 MB each can be sent to the cloud, however many there are. Make a larger one smaller first, or cut it into parts.',
   'Can there be two versions?':
     'A workflow makes one version of each file. A second workflow can make another one, or go on with these results.',
-};
-
-/** What can’t be done, and the next best way. */
-const LIMITS: Texts = {
-  send: 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
-  paper: 'I can’t print on paper: print the files from the results folder.',
-  sign: 'Signing isn’t possible here. “Watermark PDF” can put a picture of your signature on the pages, but that proves nothing.',
-  numbering:
+  // What can’t be done, and the next best way.
+  'Can it send files?': 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
+  'Can it print on paper?': 'I can’t print on paper: print the files from the results folder.',
+  'Can it sign documents?':
+    'Signing isn’t possible here. “Watermark PDF” can put a picture of your signature on the pages, but that proves nothing.',
+  'Can it write numbers or dates on pages?':
     'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.',
-  rename: 'No step renames files: results are called like the files that they come from.',
-  'certain-pages':
-    'No step finds pages by what is on them, such as blank ones, or where something new begins: pages go by their numbers, the same in every file.',
-  'same-for-all':
-    'Every file in the folder gets the same: the same steps, password and title. Give those that need something else a folder and a run of their own.',
-  'whose-names':
+  'Can it rename files?':
+    'No step renames files: results are called like the files that they come from, and a merged one “merged”.',
+  'Can it find pages by what is on them?':
+    'No step finds pages by what is on them, such as blank or large ones, the last one, or where something new begins: pages go by their numbers, the same in every file.',
+  'Can each file get something of its own?':
+    'Every file in the folder gets the same: the same steps, pages, password and title. Give those that need something else a folder and a run of their own.',
+  'Can it tell whose name it is?':
     'The search can’t tell whose name it is, or whether it is one. Say which words shall go instead, such as “only Anna Berg”: then nothing else is blacked out.',
-  'stamp-text':
+  'Can it write words across the pages?':
     'A watermark is a picture: write the words in a drawing program, save that as PNG, and choose it in the settings of “Watermark PDF”.',
-  'scan-quality': 'No step mends how a scan looks: crooked, dark or blurred pages stay so.',
-  'pictures-hidden': 'Faces, stamps and signatures aren’t found: black bars only cover words.',
-  looks: 'No step changes fonts, colors or how text looks.',
-  'page-size': 'No step changes the size or the margins of pages.',
-  sheets:
+  'Can it mend bad scans?': 'No step mends how a scan looks: crooked, dark or blurred pages stay so.',
+  'Can it black out faces or stamps?': 'Faces, stamps and signatures aren’t found: black bars only cover words.',
+  'Can it change fonts or colors?': 'No step changes fonts, colors or how text looks.',
+  'Can it change the size of pages?': 'No step changes the size or the margins of pages.',
+  'Can it put several pages on a sheet?':
     'No step cuts pages in two, puts several on a sheet, or makes booklets. When you print, your printer may offer the last two.',
-  'same-look':
+  'Do the pages keep their size and look?':
     'The pages keep their size and look, unless a step is there to change that. Smaller files have coarser pictures, but text and drawings stay sharp.',
-  'print-parts':
+  'Which parts of a file come into the PDF?':
     'All that would be printed comes into the PDF, every sheet and column too, but no speaker notes. What nobody shall see, such as comments, take out of a copy of the file first.',
-  'watermark-off': 'No step takes a watermark off again that is part of the page.',
-  'page-order': 'No step changes the order of pages, or puts pages into a document.',
-  'properties-empty': 'No step takes a document’s properties out, “Set PDF properties” can only replace them.',
-  'pictures-out': 'No step takes pictures out of documents.',
-  'comments-off': 'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.',
-  highlight: 'No step highlights words.',
-  contents: 'No step makes tables of contents, bookmarks or links.',
-  zip: 'No step packs files into an archive.',
-  'file-kind':
-    'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
-  web: 'I can’t open websites: save the page as HTML in your browser, and it can become a PDF.',
-  'read-data': NO_DATA,
-  invoice: NO_DATA,
-  'form-data': 'No step fills in forms, or reads the answers out of them.',
-  'amounts-hidden':
-    'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.',
-  'mail-merge': 'No step fills letters or receipts from a list.',
-  'fill-forms': 'No step fills in forms.',
-  'write-text': 'No step writes or changes text. To change a document’s words, convert it to Word.',
-  translate: 'No step translates.',
-  content: 'I never see what your documents say, so I can’t tell, compare or sum it up.',
-  compare: 'I can’t compare documents. Word can, under “Review”, once both are Word files: that conversion I can do.',
-  advice: 'I can’t tell what is allowed, valid or wise: ask somebody who knows the rules there.',
-  groups:
+  'Can it take a watermark off?': 'No step takes a watermark off again that is part of the page.',
+  'Can it move or insert pages?':
+    'No step changes the order of pages, or puts pages into each document. Merging joins whole files in the order of their names: a number in front of a name sets its place.',
+  'Can it clear the properties of a file?':
+    'No step takes a document’s properties out, “Set PDF properties” can only replace them.',
+  'Can it take pictures out of documents?': 'No step takes pictures out of documents.',
+  'Can it take comments out?': 'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.',
+  'Can it highlight words?': 'No step highlights words.',
+  'Can it make a table of contents?': 'No step makes tables of contents, bookmarks or links.',
+  'Can it make a ZIP file?': 'No step packs files into an archive.',
+  'Can it read this kind of file?':
+    'This kind of file can be neither read nor made here. To read one, save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
+  'Can it open websites?': 'I can’t open websites: save the page as HTML in your browser, and it can become a PDF.',
+  'Can it read or add up data?':
+    'I can’t add up, count or look up what stands in your documents, and no step reads amounts or other data out of them.',
+  'Can it fill in or read forms?': 'No step fills in forms, or reads the answers out of them.',
+  'Can it find amounts to black out?':
+    'The search finds names, addresses, phone numbers, accounts and the like, but no amounts, diagnoses or customer numbers: tell me the words or numbers to black out, or the pages to leave out.',
+  'Can it fill letters from a list?': 'No step fills letters or receipts from a list.',
+  'Can it change the words of a document?':
+    'No step writes or changes text. To change a document’s words, convert it to Word.',
+  'Can it translate?': 'No step translates.',
+  'Can it tell what documents say?': 'I never see what your documents say, so I can’t tell, compare or sum it up.',
+  'Can it compare documents?':
+    'I can’t compare documents. Word can, under “Review”, once both are Word files: that conversion I can do.',
+  'Is that allowed, or wise?': 'I can’t tell what is allowed, valid or wise: ask somebody who knows the rules there.',
+  'Can it sort files into groups?':
     'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.',
-  'other-work':
-    'I can’t do that. I can make your documents searchable or smaller, merge, split, convert, lock and redact them.',
+  'Is there a step for that?':
+    'No step does that. The steps make documents searchable or smaller, merge, split, convert, lock and redact them.',
+  'Can it make PDFs for screen readers?':
+    'No step makes PDFs ready for screen readers, or checks that. OCR gives scans the text that such programs read.',
+  'What is a good password?':
+    'A long one that nobody can guess: three words that don’t belong together, say, but no name, house or birthday. I choose none: tell me yours, such as “password: …”.',
 };
 
 const SMALL_TALK: Texts = {
@@ -165,5 +167,5 @@ const SMALL_TALK: Texts = {
     'I build the steps that your documents go through. Tell me what should happen to them, such as “make my scans searchable and merge them”.',
 };
 
-const TEXTS: Texts = { ...ANSWERS, ...LIMITS, ...SMALL_TALK };
+const TEXTS: Texts = { ...ANSWERS, ...SMALL_TALK };
 export const textOn = (topic: string): string => TEXTS[topic] ?? '';

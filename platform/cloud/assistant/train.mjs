@@ -1,4 +1,5 @@
 // Trains the net that reads requests, and writes `meaning/net.bin`: `node train.mjs [PROCESSES] [MINUTES]`.
+// It goes on from the net that is there; without one, it begins anew, which takes longer.
 // Needs Debian's python3-torch. What the net has learned is kept with the sources, so that nobody else needs it.
 import { join } from 'node:path';
 import { bundleForTest } from '../../../scripts/bundle.mjs';

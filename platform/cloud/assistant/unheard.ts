@@ -1,6 +1,7 @@
 import { CERTAIN, LIKELY, POSSIBLE } from './certainty';
 import type { Found } from './meaning/places';
 import { read, spokenParts } from './meaning/reader';
+import { isDeed } from './meaning/sides';
 import type { Message } from './message';
 import { textOn } from './topics';
 
@@ -10,6 +11,10 @@ const ASKS = 0.6;
 const SHARE = 0.2;
 /** More of them are a nuisance. */
 const MOST = 2;
+
+/** What keeps a wish to some files or cases: no step does that by itself, however well the wish was understood. */
+const RESTRICTS =
+  /\b(?:except|unless|only (?:if|when|for|from|by|th[eo]se)|(?:anything|everything|those|ones|files) (?:over|under|above|below|bigger|larger|smaller|older|newer|that|which|who|with\w*)|(?:leave|keep) the (?:rest|others?)|the (?:rest|others) (?:stays?|can|alone))\b/i;
 
 interface Unheard {
   readonly start: number;
@@ -44,15 +49,21 @@ function partsLeft(
   const answered = [...readings].filter(([label]) => isAnswered(label));
   const all: Unheard[] = [];
   let isOpen = false;
-  for (const { start, end, asks, shareIn } of spokenParts(text, standing)) {
+  for (const { start: from, end, asks, shareIn } of spokenParts(text, standing)) {
+    const limit = RESTRICTS.exec(text.slice(from, end));
+    const start = from + (limit?.index ?? 0);
     const alone = read(text.slice(start, end).trim(), standing);
     const [topic = '', chance = 0] = [...alone].filter(([label]) => textOn(label)).sort((a, b) => b[1] - a[1])[0] ?? [];
+    const [likeliest = ''] =
+      [...alone].filter(([label]) => isDeed(label) || label.startsWith('vague-')).sort((a, b) => b[1] - a[1])[0] ?? [];
     const isWish = asks > ASKS || (asks + chance) / 2 > ASKS + 0.05;
     const isHeard =
       used.some((value) => value.start < end && value.end > start) ||
-      answered.some(([label, each]) => each > LIKELY && shareIn(label) > SHARE) ||
+      (!limit && isAnswered(likeliest)) ||
       // It can repeat what the answer is about.
-      answered.some(([label]) => (alone.get(label) ?? 0) > POSSIBLE);
+      answered
+        .filter(([label]) => !limit || textOn(label))
+        .some(([label, all]) => (all > LIKELY && shareIn(label) > SHARE) || (alone.get(label) ?? 0) > POSSIBLE);
     const last = all.at(-1);
     const own = { start, end, asks, topic: chance > CERTAIN ? topic : '' };
     if (!isWish || isHeard) isOpen = false;

@@ -67,7 +67,10 @@ function listFrom(
       .join(joint);
   const [first = '', second] = old;
   const only = second === undefined && first ? first.split(',') : [];
-  const files = isTogether && parts.length > 0 ? [[...new Set([...only, ...parts.flat()])]] : parts;
+  // "Pages 2 and 3" aren't also page 2.
+  const isWhole = (part: readonly string[]): boolean =>
+    !parts.some((other) => other.length > part.length && part.every((page) => other.includes(page)));
+  const files = isTogether && parts.length > 0 ? [[...new Set([...only, ...parts.flat()])]] : parts.filter(isWhole);
   // Pages leave the files that they were in.
   const moved = [...taken, ...files.flat()];
   const left = old.map((file) => file.split(',').filter((page) => !moved.includes(page)));

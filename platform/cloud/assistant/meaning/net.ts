@@ -48,12 +48,20 @@ export interface NetReading {
 /** Reads a text word by word, forwards and backwards, so that each word is understood by those around it. */
 export class Net {
   readonly #learned: NetLearned;
+  /** An answer looks at one text several times, and that takes most of its time. */
+  #last: { readonly key: string; readonly reading: NetReading } | undefined;
 
   constructor(learned: NetLearned) {
     this.#learned = learned;
   }
 
   read(words: readonly Word[], standing: Standing): NetReading {
+    const key = JSON.stringify([words.map(({ text }) => text), standing]);
+    if (this.#last?.key !== key) this.#last = { key, reading: this.#read(words, standing) };
+    return this.#last.reading;
+  }
+
+  #read(words: readonly Word[], standing: Standing): NetReading {
     const own = piecesIn(words, standing).map((pieces) => this.#normalized('word_norm', this.#sumOf(pieces)));
     const before = this.#statesOf(own, '');
     const after = this.#statesOf(own.toReversed(), '_reverse').reverse();

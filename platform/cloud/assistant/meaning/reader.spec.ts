@@ -24,7 +24,7 @@ it('understands most requests that no example says, beside the steps that stand'
     ['i have to rewrite the harbour rules, so word please', 'add pdf-to-office'],
     ['leave the ferry tickets as single files after all', 'remove merge-pdfs', 'merge-pdfs', 'ocr-pdf'],
     ['the logbooks are in Swedish by the way', 'change ocr-pdf', 'ocr-pdf'],
-    ['translate the flood reports into norwegian', 'translate'],
+    ['translate the flood reports into norwegian', 'Can it translate?'],
     ['are my original logbooks changed by this?', 'What happens to my own files?'],
     ['how long will 90 logbooks take?', 'How long does it take?'],
     ['okay start it now', 'run', 'merge-pdfs'],

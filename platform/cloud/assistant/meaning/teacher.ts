@@ -37,15 +37,20 @@ const isWanted = ({ means }: Example, id: string): boolean =>
       : label === `add ${id}` || label === `change ${id}`,
   );
 
-/** Learns from all examples, which takes half a minute. */
-export function teach(examples: readonly Example[], net: Net): Omit<Knowledge, 'net'> {
+/** What is learned apart from each other. */
+const SUBJECTS = { labels: teachLabels, places: teachPlaces, wishes: teachWishes };
+export type Subject = keyof typeof SUBJECTS;
+export const subjects = Object.keys(SUBJECTS) as Subject[];
+
+/** Learns a subject from all examples, which takes a minute. */
+export function teach(subject: Subject, examples: readonly Example[], net: Net): Partial<Knowledge> {
   const words = countWords(examples.map(({ said }) => said));
   knowWords(words);
   const lessons = examples.map((example) => ({
     ...example,
     own: { text: example.said, words: wordsIn(example.said), standing: standingIn(example.before) },
   }));
-  return { words, labels: teachLabels(lessons), places: teachPlaces(lessons), wishes: teachWishes(lessons, net) };
+  return { words, [subject]: SUBJECTS[subject](lessons, net) };
 }
 
 function teachLabels(lessons: readonly Lesson[]): Knowledge['labels'] {
@@ -88,11 +93,12 @@ function teachPlaces(lessons: readonly Lesson[]): ReadonlyMap<string, number> {
   return places.learn();
 }
 
-const teachWishes = (lessons: readonly Lesson[], net: Net): Float32Array =>
-  learnToAsk(
+function teachWishes(lessons: readonly Lesson[], net: Net): Float32Array {
+  return learnToAsk(
     lessons.flatMap(({ asks, own: { text, standing } }) => {
       const parts = asks === undefined ? [] : partsIn(text, standing, net);
       if (parts.length !== (asks?.length ?? 0)) throw new Error(`“${text}” has ${parts.length} parts.`);
       return parts.map(({ sight }, index) => [sight, asks?.[index] === '1'] as const);
     }),
   );
+}

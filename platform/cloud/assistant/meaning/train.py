@@ -6,6 +6,7 @@ looks for the words that speak of it. It learns as well which words are the valu
 
 import json
 import math
+import os
 import random
 import sys
 import time
@@ -19,8 +20,8 @@ from torch.nn import functional as F
 WIDTH = 128
 INNER = 160
 BATCH = 64
-RATE = 2e-3
-WARM_UP = 400
+RATE = 1e-3
+WARM_UP = 200
 DROPPED = 0.3
 # Of the words that it learns from, so many are hidden or mistyped.
 HIDDEN, MISTYPED = 0.08, 0.05
@@ -201,6 +202,32 @@ def write(net, file, names):
         out.write(json.dumps({**names, "layers": layers}, ensure_ascii=False).encode() + b"\n" + b"".join(data))
 
 
+@torch.no_grad()
+def go_on_from(net, file, names):
+    """Gives the net what an earlier one has learned, for all words and labels that it knew."""
+    with open(file, "rb") as known:
+        header, data = json.loads(known.readline()), known.read()
+    rows_of = {"pieces": "pieces", "looks": "labels", "says": "labels", "shows": "labels", "settings": "settings"}
+    start = 0
+    for layer in header["layers"]:
+        shape = layer["shape"]
+        weights = np.frombuffer(data, "<f4", shape[0], start)
+        start += 4 * shape[0]
+        if len(shape) > 1:
+            table = np.frombuffer(data, np.int8, math.prod(shape), start).reshape(shape)
+            start += table.size
+            weights = weights[:, None] * table
+        own = net.state_dict()[layer["name"]]
+        rows = rows_of.get(layer["name"].split(".")[0])
+        if rows:
+            places = {name: place for place, name in enumerate(header[rows])}
+            own[[name in places for name in names[rows]]] = torch.from_numpy(
+                weights[[places[name] for name in names[rows] if name in places]]
+            )
+        else:
+            own.copy_(torch.from_numpy(weights.copy()))
+
+
 def main(source, target, processes, minutes):
     random.seed(0)
     torch.manual_seed(0)
@@ -210,6 +237,8 @@ def main(source, target, processes, minutes):
     learned = [lesson for lesson in given["lessons"] if not lesson["isKept"]]
     kept = [lesson for lesson in given["lessons"] if lesson["isKept"]]
     net = Net(given["tokens"], *(len(names[name]) for name in ("pieces", "labels", "settings")))
+    if os.path.exists(target):
+        go_on_from(net, target, names)
     net.share_memory()
     typos = given["typos"] + [[]] * (len(given["tokens"]) - len(given["typos"]))
     start = time.time()

@@ -28,8 +28,9 @@ const PARTICLE = /^(?:de|del|della|den|der|di|du|la|le|van|von|zu)$/;
 const KNOWN: Partial<Record<ValueKind, (text: string) => readonly Named[]>> = {
   data: dataIn,
   language: languagesIn,
+  // No other ones than the step can make.
   level: (text) =>
-    [...text.matchAll(/(?<![\d\p{L}])[123][abu](?!\p{L})/giu)].map(({ 0: level, index }) => ({
+    [...text.matchAll(/(?<![\d\p{L}])[123]b(?!\p{L})/giu)].map(({ 0: level, index }) => ({
       value: level.toLowerCase(),
       start: index,
       end: index + level.length,

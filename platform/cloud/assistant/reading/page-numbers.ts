@@ -41,10 +41,17 @@ export function pagesOf(words: readonly string[]): number[] {
 
 /** "All but the first", "not on page 3" */
 export const isException = (before: string): boolean =>
-  /(?:\b(?:not|never|except|without|apart from|other than|but)|n['’]t)(?: \w+){0,3} $/i.test(before);
+  /(?:\b(?:not|never|except|without|apart from|other than|but|no(?= \w+ (?:on|from|in) ))|n['’]t)(?: \w+){0,3} $/i.test(
+    before,
+  );
+
+export const exceptsPage = (text: string): boolean =>
+  [...text.matchAll(/\b(?:first|last|cover|front|title page|pages? \d)/gi)].some(({ index }) =>
+    isException(text.slice(0, index)),
+  );
 
 /** "Only the cover" */
-export const isAlone = (before: string): boolean => /(?<!\bnot )\bonly (?:\w+ ){0,2}$/i.test(before);
+export const isAlone = (before: string): boolean => /(?<!\bnot )\b(?:only|just) (?:\w+ ){0,5}$/i.test(before);
 
 /** "1-3, 5" counts from 1, as people do; the other settings count from 0. */
 export const rangesOf = (pages: readonly string[]): string => {

@@ -10,7 +10,7 @@ export const PERSONAL = `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACC
 const KINDS: readonly (readonly [values: string, says: string])[] = [
   [
     PERSONAL,
-    String.raw`(?:personal|private|sensitive|identifying)(?: \w+)?|(?:client|customer|patient|employee|student|tenant)s?['’]? (?:data|info\w*|details)|pii|anonym\w+`,
+    String.raw`(?:personal|private|sensitive|identifying) (?:data|info\w*|details?|stuff|things?|parts?|content)|(?:every|any)thing (?:personal|private|sensitive)|(?:client|customer|patient|employee|student|tenant)s?['’]? (?:data|info\w*|details)|pii|anonym\w+`,
   ],
   ['EMAIL,PHONE,ADDRESS', String.raw`contact (?:details?|info\w*|data)`],
   ['URL', 'urls?|web ?address(?:es)?|links'],

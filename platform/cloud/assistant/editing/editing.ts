@@ -1,0 +1,40 @@
+import type { Draft } from '../draft';
+import type { Found } from '../meaning/places';
+import type { Message } from '../message';
+import type { QuestionRow } from '../questions';
+
+/** The steps while a message changes them, and what comes of that beside them. */
+export class Editing {
+  /** What the person has to know. */
+  readonly told: string[] = [];
+  question: QuestionRow | undefined;
+  /** How likely it is that all values were read as they were meant. */
+  chance = 1;
+  /** What has to be said anew before anything can be offered. */
+  unclear = '';
+  /** Whether the person has to see what it comes to before anything is changed. */
+  mustShow = false;
+  /** What the steps have taken of the text. */
+  readonly used: Found[] = [];
+  /** Steps that this message gives something to. */
+  readonly touched = new Set<string>();
+  /** Steps whose pages were named, even if every new one has these. */
+  readonly paged = new Set<string>();
+
+  constructor(
+    readonly draft: Draft,
+    readonly message: Message,
+  ) {}
+
+  readonly stands = (id: string): boolean => this.draft.indexOf(id) !== -1;
+
+  drop(id: string): void {
+    const at = this.draft.indexOf(id);
+    if (at !== -1) this.draft.remove(at);
+  }
+
+  /** Only the first question is asked; its answer may settle the others. */
+  ask(question: QuestionRow): void {
+    this.question ??= question;
+  }
+}

@@ -1,0 +1,43 @@
+import { CERTAIN, DOUBTFUL, LIKELY, SURE } from '../certainty';
+import { chanceOf } from '../message';
+import { STILL_LOCKED, WHICH_RIGHTS } from '../notes';
+import type { Values } from '../steps';
+import type { Editing } from './editing';
+
+/** What others may do with a document, and how people speak of it. */
+const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
+  ['print', /print/i],
+  ['copy', /\bcop(?:y|ies|ied)/i],
+  ['modify', /chang|edit|alter|modif/i],
+  ['annotate', /comment|remark|annotat/i],
+  ['form', /\bfill|\bfields?\b/i],
+  ['assemble', /assembl/i],
+];
+
+/** "Nobody should print it either" */
+const FORBIDS = /\b(?:nobody|no ?one|not|never|can['’]?t|cannot|without)\b(?:(?!\bbut\b)[^.,;])*/i;
+
+/** What others may still do with locked documents. */
+export function rightsFor(editing: Editing): Values {
+  const { draft, message } = editing;
+  const { text } = message;
+  if (chanceOf(message, 'protect-pdf permissions') < LIKELY) return {};
+  const old = draft.settingAt(draft.indexOf('protect-pdf'), 'permissions').split(',').filter(Boolean);
+  const allowed = RIGHTS.flatMap(([right, says]) => {
+    const stands = old.includes(right);
+    // Whoever speaks of a right that stands or is missing mostly wants that changed; the others stay.
+    const isKept = old.length > 0 && !says.test(text);
+    const least = old.length === 0 ? LIKELY : stands ? CERTAIN : DOUBTFUL;
+    const chance = chanceOf(message, `protect-pdf ${right}`);
+    const isForbidden = says.test(FORBIDS.exec(text)?.[0] ?? '');
+    if (old.length === 0 && says.test(text) && chance > DOUBTFUL && (chance < SURE || isForbidden))
+      editing.unclear = WHICH_RIGHTS;
+    return (isKept ? stands : chance > least) ? right : [];
+  });
+  const isSharp = allowed.includes('print') && (!old.includes('print') || old.includes('print-hq'));
+  if (editing.stands('protect-pdf') && old.length === 0) {
+    editing.told.push(STILL_LOCKED);
+    editing.mustShow = true;
+  }
+  return { permissions: [...allowed, ...(isSharp ? ['print-hq'] : [])].join(',') || 'none' };
+}

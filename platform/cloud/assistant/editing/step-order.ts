@@ -1,0 +1,41 @@
+import { isSearch } from '../draft';
+import { chanceOf, stepsTo } from '../message';
+import { SPLIT_IS_LAST } from '../notes';
+import { PAGES_OF_WHAT } from '../questions';
+import { comesFirst, isOfEachFile, isOfMergedFile } from '../reading/manner';
+import type { Editing } from './editing';
+
+/** Moves steps to where a message wants them. */
+export function putInOrder(editing: Editing): void {
+  const { message } = editing;
+  const isFirst = comesFirst(message.text);
+  for (const id of new Set([...stepsTo('move', message), ...(isFirst ? stepsTo('add', message) : [])]))
+    bringForward(editing, id, isFirst);
+}
+
+/** Before the step in front of it, or before all others; what is searched for goes along. */
+function bringForward(editing: Editing, id: string, isFirst: boolean): void {
+  const { draft, message } = editing;
+  const own = isSearch(id) ? draft.ids.filter(isSearch) : [id];
+  const [at, stood] = [draft.indexOf(own[0] ?? ''), id in message.standing];
+  // A new step may have found its place.
+  if (at < 1 || (!stood && !isFirst && at < draft.length - 1)) return;
+  for (const [index, each] of own.entries()) draft.move(draft.indexOf(each), (isFirst ? 0 : at - 1) + index);
+  if (stood) editing.chance *= chanceOf(message, `move ${id}`);
+}
+
+/** Page 2 of each file is gone only if that is done before they are merged. */
+export function placeBesideMerge(editing: Editing): void {
+  const { draft, message } = editing;
+  const behind = draft.newBehindMerge;
+  const [ofEach, ofMerged] = [isOfEachFile(message.text), isOfMergedFile(message.text)];
+  if (behind.length === 0 || (ofMerged && !ofEach)) return;
+  const isOfEach =
+    !ofMerged && (ofEach || comesFirst(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0);
+  if (!isOfEach) editing.ask(PAGES_OF_WHAT);
+  else for (const at of behind) draft.move(at, draft.indexOf('merge-pdfs'));
+  if (isOfEach && ofEach && draft.newBehindMerge.length > 0) {
+    editing.told.push(SPLIT_IS_LAST);
+    editing.drop('split-pdf');
+  }
+}

@@ -1,0 +1,134 @@
+import { CERTAIN, LIKELY, SURE } from '../certainty';
+import type { Found } from '../meaning/places';
+import { valuesFor } from '../meaning/reader';
+import { chanceOf, chanceToStay, choiceOf } from '../message';
+import type { Message } from '../message';
+import { ONE_WAY } from '../notes';
+import { HOW_MANY_PAGES, WHICH_PAGES, WHICH_WAY } from '../questions';
+import { orderIn } from '../reading/file-order';
+import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
+import { cutsIn, exceptsPage, isAlone } from '../reading/page-numbers';
+import { FINDERS } from '../steps';
+import type { StepRow, Values } from '../steps';
+import { textOn } from '../topics';
+import type { Editing } from './editing';
+import { rightsFor } from './rights';
+import { settingsFrom, withPhrases } from './settings';
+import type { Manner } from './settings';
+
+const [, WORDS] = FINDERS;
+const FAINT_ENOUGH = '0.3';
+
+/** What a message gives to a step's settings. */
+export function settingsFor(editing: Editing, row: StepRow): Values {
+  const { draft, message } = editing;
+  const isFaint = row.id === 'watermark-pdf' && makeFaint(editing);
+  // "The logo is too strong, a third of that" names no page.
+  if (isFaint && chanceToStay(message, row.id) < LIKELY) return { opacity: FAINT_ENOUGH };
+  const standing = draft.valuesAt(draft.indexOf(row.id));
+  const { found, manner } = typedFor(editing, row, standing);
+  const cuts = row.id === 'split-pdf' ? cutsFor(editing, found) : undefined;
+  const values: Record<string, string> =
+    cuts === undefined ? { ...settingsFrom(row, found, standing, manner) } : { pageIndices: cuts };
+  if (values['pageIndices']) editing.paged.add(row.id);
+  if (row.id === 'protect-pdf') openByPassword(values, standing, message);
+  leaveOutSecond(editing, row, values);
+  return {
+    ...values,
+    ...(isFaint && { opacity: FAINT_ENOUGH }),
+    ...chosenFor(editing, row, found),
+    ...(row.id === 'protect-pdf' && rightsFor(editing)),
+  };
+}
+
+function makeFaint({ message, used }: Editing): boolean {
+  const { 0: words = '', index: start } = faintIn(message.text) ?? { index: 0 };
+  if (!words) return false;
+  const slot = { name: 'watermark-pdf opacity', kind: 'phrase', isList: false, isGone: false } as const;
+  used.push({ slot, values: [FAINT_ENOUGH], start, end: start + words.length });
+  return true;
+}
+
+const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
+const isLastPage = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
+
+/** The values that were typed for a step, and how they change those that stand. */
+function typedFor(editing: Editing, row: StepRow, standing: Values): { found: readonly Found[]; manner: Manner } {
+  const { message, used } = editing;
+  const { text } = message;
+  const { found: read, chance } = valuesFor(row.id, text, message.standing);
+  const named = withPhrases(read, text);
+  if (named.some((each) => isLastPage(each) && isPage(each))) editing.ask(WHICH_PAGES);
+  // What is hidden stays so, unless that was surely said.
+  const isFinder = FINDERS.includes(row.id);
+  const isKept = isFinder && chance < CERTAIN;
+  const wanted = named.filter((each) => !isLastPage(each) && !(isKept && each.slot.isGone));
+  const only = wanted.filter((each) => isPage(each) && isAlone(text.slice(0, each.start)));
+  const found = only.length > 0 ? wanted.filter((each) => !isPage(each) || only.includes(each)) : wanted;
+  editing.chance *= chance;
+  used.push(...found);
+  // "Our logo, but not on page 1": the others have to be named.
+  const takesPages = Object.values(row.takes ?? {}).includes('pages');
+  if (takesPages && !named.some(isPage) && exceptsPage(text) && Object.values(standing).join('') === '')
+    editing.ask(WHICH_PAGES);
+  const alone = onlyIn(text) ?? '';
+  const isInstead =
+    (!isKept && chanceOf(message, `${isFinder ? 'redact-pdf' : row.id} instead`) > LIKELY) ||
+    (row.id === 'pdf-to-image' && only.length > 0) ||
+    // "Only Aslak Turi, not all who are called Turi"
+    (row.id === WORDS && found.length > 0 && found.every(({ start, end }) => alone.includes(text.slice(start, end)))) ||
+    // "I said the names, too" leaves nothing readable that was hidden.
+    (!isFinder && corrects(text));
+  const isTogether =
+    chanceOf(message, `${row.id} together`) > LIKELY ||
+    (row.id === 'split-pdf' && !namesFiles(text) && /^[^|]+$/.test(standing['pageIndices'] ?? ''));
+  return { found, manner: { isInstead, isTogether } };
+}
+
+/** Where documents are cut that have the same number of pages for each part. */
+function cutsFor(editing: Editing, found: readonly Found[]): string | undefined {
+  const cuts = cutsIn(editing.message.text);
+  // "Every scan has 3 pages, the invoice is on page 1" says where to cut.
+  if (cuts?.length === 0 && new Set(found.flatMap(({ values }) => values)).size > 1) return undefined;
+  if (cuts?.length === 0) editing.ask(HOW_MANY_PAGES);
+  return cuts?.join('|');
+}
+
+/** Where nobody speaks of rights, a password is there to open the files. */
+function openByPassword(values: Record<string, string>, standing: Values, message: Message): void {
+  const { ownerPassword, userPassword = ownerPassword } = values;
+  if (!ownerPassword || standing['ownerPassword'] || chanceOf(message, 'protect-pdf permissions') >= LIKELY) return;
+  Reflect.deleteProperty(values, 'ownerPassword');
+  values['userPassword'] = userPassword ?? '';
+}
+
+/** A step reads one language, and makes one level of PDF/A: a second one doesn't replace the first without a word. */
+function leaveOutSecond(editing: Editing, row: StepRow, values: Record<string, string>): void {
+  const stands = editing.stands(row.id);
+  for (const [setting, value] of Object.entries(values)) {
+    const kind = row.takes?.[setting];
+    const isSecond = (kind === 'language' || kind === 'level') && stands && wantsMore(editing.message.text);
+    if (isSecond) editing.mustShow = true;
+    if (kind === 'language' && (isSecond || value === '')) editing.told.push(textOn('Which languages does OCR read?'));
+    if (isSecond || (value === '' && stands)) Reflect.deleteProperty(values, setting);
+  }
+}
+
+/** The setting that is chosen among few values, such as the way pages are turned. */
+function chosenFor(editing: Editing, { id, chooses }: StepRow, found: readonly Found[]): Values {
+  if (!chooses) return {};
+  const { message } = editing;
+  const { text } = message;
+  const order = chooses === 'mergeOrder' && orderIn(text);
+  const { value, chance } = order ? { value: order, chance: 1 } : choiceOf(message, `${id} ${chooses}`);
+  // "Also as Excel files" is another kind of file beside the first.
+  if (chooses === 'to' && value && editing.stands(id) && wantsMore(text)) {
+    editing.mustShow = true;
+    editing.told.push(textOn('Can there be two versions?'));
+  }
+  if (id === 'rotate-pdf') {
+    if (found.length > 0 && turnsManyWays(text)) editing.unclear = ONE_WAY;
+    if (chance < SURE && !editing.stands(id)) editing.ask(WHICH_WAY);
+  }
+  return value && chance > LIKELY ? { [chooses]: value } : {};
+}
