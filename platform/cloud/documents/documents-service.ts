@@ -4,6 +4,7 @@ import type { Visit } from '../http';
 import { Engine } from './engine';
 import type { OutputFile } from './engine';
 import { canceled, notFound, refusal } from './errors';
+import { reasonOf } from './full-disk';
 import { Jobs, snapshotOf } from './jobs';
 import type { Job, WorkControl } from './jobs';
 import { MethodRunner } from './processes/method-runner';
@@ -40,8 +41,8 @@ export class DocumentsService {
   readonly #folders: WorkFolders;
 
   constructor(private readonly options: DocumentsOptions) {
-    this.#methods = new MethodRunner(options.methodProcess);
     this.#folders = new WorkFolders(options.folder, `${options.baseUrl}/downloads`);
+    this.#methods = new MethodRunner(options.methodProcess, this.#folders.readings);
   }
 
   async handle(visit: Visit): Promise<void> {
@@ -89,8 +90,9 @@ export class DocumentsService {
       const task = { work: readWork(path, upload), files: upload.files, folder, limitMs };
       perform = (control) => this.#perform(task, control);
     } catch (error) {
+      const reason = await reasonOf(error, folder);
       await this.#folders.remove(folder);
-      throw error;
+      throw reason;
     }
 
     if (!wantsJob) {

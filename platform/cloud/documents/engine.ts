@@ -2,6 +2,7 @@ import { runStoppably } from '@orvend/platform-tools';
 import type { EndSigns } from '@orvend/platform-tools';
 import { Piscina } from 'piscina';
 import { refusal } from './errors';
+import { reasonOf } from './full-disk';
 import type { Operation } from './operations';
 import type { UploadedFile } from './upload';
 
@@ -47,7 +48,8 @@ export class Engine {
       return { problem: { type: 'EngineStopped', detail: 'The PDF library stopped during the work.' } };
     });
     if ('problem' in result) {
-      throw refusal(422, result.problem.type, 'The document could not be processed', result.problem.detail);
+      const { type, detail } = result.problem;
+      throw await reasonOf(refusal(422, type, 'The document could not be processed', detail), task.folder);
     }
     return result;
   }

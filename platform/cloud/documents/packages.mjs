@@ -19,6 +19,8 @@ export const documentPackages = [
   { name: 'libreoffice-writer-nogui', command: 'soffice' },
   { name: 'libreoffice-calc-nogui', command: 'soffice' },
   { name: 'libreoffice-impress-nogui', command: 'soffice' },
+  // Without it, formulas vanish from Word documents.
+  { name: 'libreoffice-math-nogui', command: 'soffice', file: '/usr/lib/libreoffice/program/libsmlo.so' },
   { name: 'python3-uno', file: officeBridge },
   { name: 'fonts-liberation', file: '/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf' },
   { name: 'fonts-crosextra-carlito', file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf' },
@@ -28,6 +30,8 @@ export const documentPackages = [
   { name: 'fonts-nanum', file: '/usr/share/fonts/truetype/nanum/NanumGothic.ttf' },
   { name: 'fonts-noto-core', file: '/usr/share/fonts/truetype/noto/NotoSans-Regular.ttf' },
   { name: 'fonts-noto-color-emoji', file: '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf' },
+  // The same in black, for LibreOffice.
+  { name: 'fonts-symbola', file: '/usr/share/fonts/truetype/ancient-scripts/Symbola_hint.ttf' },
   // Tells names from other words.
   { name: 'hunspell-en-us', file: '/usr/share/hunspell/en_US.dic' },
   { name: 'tesseract-ocr', command: 'tesseract' },

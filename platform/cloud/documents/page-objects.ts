@@ -22,8 +22,6 @@ export interface PageObject {
 /** Whether nobody sees a text, such as one that was read from a scan. */
 export const isInvisible = (text: number): boolean => lib.FPDFTextObj_GetTextRenderMode(text) === 3;
 
-/** The library's kind of a segment that begins a figure of its own. */
-const MOVE_TO = 2;
 const SAME: Matrix = [1, 0, 0, 1, 0, 0];
 const MAX_DEPTH = 8;
 /** A map may have millions, a hostile page any number. */
@@ -70,26 +68,6 @@ export function shownPart(
   }
   if (form) cut(shownPart(form, mostPoints));
   return [left, bottom, Math.max(left, right), Math.max(bottom, top)];
-}
-
-/** Whether only the rim of an object shows, as of a shadow: what cuts it off has a hole. */
-export function isRim({ handle }: PageObject): boolean {
-  const clip = lib.FPDFPageObj_GetClipPath(handle);
-  const count = clip === 0 ? 0 : lib.FPDFClipPath_CountPaths(clip);
-  return Array.from({ length: Math.max(0, count) }, (_, path) => path).some((path) => {
-    const figures: Box[] = [];
-    for (let index = 0; index < lib.FPDFClipPath_CountPathSegments(clip, path); index += 1) {
-      const segment = lib.FPDFClipPath_GetPathSegment(clip, path, index);
-      const [x, y] = pointOf(segment);
-      const [left, bottom, right, top] = (lib.FPDFPathSegment_GetType(segment) === MOVE_TO
-        ? undefined
-        : figures.pop()) ?? [x, y, x, y];
-      figures.push([Math.min(left, x), Math.min(bottom, y), Math.max(right, x), Math.max(top, y)]);
-    }
-    const isInside = ([l, b, r, t]: Box, [left, bottom, right, top]: Box): boolean =>
-      l > left && b > bottom && r < right && t < top;
-    return figures.some((hole) => figures.some((figure) => isInside(hole, figure)));
-  });
 }
 
 /** Where a piece of a path ends, in the path's own space. */

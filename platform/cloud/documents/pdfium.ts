@@ -136,6 +136,17 @@ export class PdfDocument {
     return lib.EPDF_IsEncrypted(this.handle);
   }
 
+  /** What the document says of itself, such as its “Title”. */
+  property(key: string): string {
+    const size = lib.FPDF_GetMetaText(this.handle, key, 0, 0);
+    // A document without any properties doesn't even get an end of text.
+    if (size === 0) return '';
+    return scratch(size, (buffer) => {
+      lib.FPDF_GetMetaText(this.handle, key, buffer, size);
+      return lib.pdfium.UTF16ToString(buffer);
+    });
+  }
+
   /** A field for a signature that nobody has given yet doesn't count. */
   get isSigned(): boolean {
     return Array.from({ length: lib.FPDF_GetSignatureCount(this.handle) }, (_, index) =>

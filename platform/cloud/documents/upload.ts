@@ -5,6 +5,7 @@ import type { Readable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
 import { Busboy } from '@fastify/busboy';
 import { invalidRequest, refusal } from './errors';
+import { saysFull } from './full-disk';
 
 const MIB = 1024 * 1024;
 export const MAX_FILES = 25;
@@ -61,6 +62,7 @@ export async function receiveUpload(request: IncomingMessage, folder: string): P
     await finished(request.pipe(form));
   } catch (error) {
     for (const { stream } of files) stream.destroy();
+    if (saysFull(error)) throw error;
     throw invalidRequest(`The request is no complete multipart form: ${String(error)}`);
   } finally {
     await Promise.all(files.map(({ written }) => written));

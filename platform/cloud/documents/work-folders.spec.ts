@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
@@ -24,4 +24,20 @@ it('keeps results for half an hour, but not what was fetched: a large folder wou
   vi.advanceTimersByTime(30 * 60_000);
   await vi.waitFor(() => expect(existsSync(folder)).toBe(false));
   await folders.close();
+});
+
+it('forgets what was read in scans after half an hour', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const folders = new WorkFolders(mkdtempSync(join(tmpdir(), 'work-folders-')), 'https://services.test/files');
+  await folders.create();
+  mkdirSync(folders.readings);
+  const [old, fresh] = ['old', 'fresh'].map((name) => join(folders.readings, name)) as [string, string];
+  for (const path of [old, fresh]) writeFileSync(path, 'Margaret Ellison');
+  const anHourAgo = Date.now() / 1000 - 3600;
+  utimesSync(old, anHourAgo, anHourAgo);
+  vi.advanceTimersByTime(30 * 60_000);
+  await vi.waitFor(() => expect(existsSync(old)).toBe(false));
+  expect(existsSync(fresh)).toBe(true);
+  await folders.close();
+  expect(existsSync(fresh)).toBe(false);
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Visit } from '../http';
@@ -26,6 +26,9 @@ export class WorkFolders {
   readonly #published = new Map<string, OutputFile>();
   readonly #timers = new Set<NodeJS.Timeout>();
   readonly #ready: Promise<unknown>;
+  /** What requests leave to later ones goes half an hour after it was written. */
+  readonly readings: string;
+  readonly #sweeping = setInterval(() => void this.#sweep(), LIFETIME_MS / 6).unref();
 
   constructor(
     private readonly root: string,
@@ -33,6 +36,7 @@ export class WorkFolders {
   ) {
     // What an earlier run left behind can't be asked for any more; where it resists, it is in nobody's way.
     this.#ready = this.remove(root).catch(() => undefined);
+    this.readings = join(root, 'readings');
   }
 
   async create(): Promise<string> {
@@ -79,7 +83,16 @@ export class WorkFolders {
     this.#timers.add(timer.unref());
   }
 
+  async #sweep(): Promise<void> {
+    const names = await readdir(this.readings).catch(() => []);
+    for (const path of names.map((name) => join(this.readings, name))) {
+      const written = await stat(path).catch(() => undefined);
+      if (written && Date.now() - written.mtimeMs > LIFETIME_MS) await this.remove(path).catch(() => undefined);
+    }
+  }
+
   async close(): Promise<void> {
+    clearInterval(this.#sweeping);
     for (const timer of this.#timers) clearTimeout(timer);
     await this.#ready;
     await this.remove(this.root);

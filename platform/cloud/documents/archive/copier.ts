@@ -48,12 +48,16 @@ export class Copier {
   /** These entries, and what happens on a click. */
   withAction(dict: PDFDict, keys: readonly PDFName[]): PDFDict {
     const result = this.copyOf(dict, keys);
-    const action = dictIn(dict, 'A');
-    const isTurn = TURNS.includes(action?.lookup(name('N')) as PDFName);
-    if (action && (isTurn || ACTIONS.includes(action.lookup(name('S')) as PDFName))) {
-      result.set(name('A'), this.copyOf(action, ACTION));
-    }
+    const action = this.copyAction(dictIn(dict, 'A'));
+    if (action) result.set(name('A'), action);
     return result;
+  }
+
+  /** Undefined for what an archive file may not do. */
+  copyAction(action: PDFDict | undefined): PDFDict | undefined {
+    const isTurn = TURNS.includes(action?.lookup(name('N')) as PDFName);
+    const isAllowed = isTurn || ACTIONS.includes(action?.lookup(name('S')) as PDFName);
+    return action && isAllowed ? this.copyOf(action, ACTION) : undefined;
   }
 
   /** Files them in one of the document's trees of names, in their order. */

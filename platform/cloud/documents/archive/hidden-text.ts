@@ -4,6 +4,7 @@ import { writeMeanings } from '../letter-meanings';
 import { movedBox } from '../page-objects';
 import { isLineEndHyphen, withDocument } from '../pdfium';
 import type { Box, Character } from '../pdfium';
+import { withAccents } from '../reading/accents';
 
 interface Letter {
   text: string;
@@ -53,7 +54,7 @@ export function layText(document: PDFDocument, index: number, characters: readon
 function wordsOf(characters: readonly Character[]): Letter[][] {
   const words: Letter[][] = [];
   let last: Letter | undefined;
-  for (const { text, box, angle } of characters) {
+  for (const { text, box, angle } of withAccents(characters)) {
     // A rare sign comes in two halves.
     if (last && /^[\uDC00-\uDFFF]$/.test(text)) {
       last.text += text;

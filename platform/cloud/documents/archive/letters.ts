@@ -6,13 +6,13 @@ import type { Meanings } from '../letter-meanings';
 import { withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { mostFrequent } from '../usual-values';
-import { placedLetters } from './placed-letters';
+import { placeOf, placedLetters } from './placed-letters';
 
 interface Font {
   dict: PDFDict;
   /** Says its name, which may be a part of it. */
   named: PDFDict;
-  baseFont: PDFName;
+  baseFont: PDFName | undefined;
   /** How many bytes a letter's number has. */
   bytes: 1 | 2;
   meanings: Meanings;
@@ -22,14 +22,16 @@ interface Font {
 
 const name = (text: string): PDFName => PDFName.of(text);
 const [BASE_FONT, MEANINGS] = [name('BaseFont'), name('ToUnicode')];
-const SIMPLE_FONTS = ['Type1', 'MMType1', 'TrueType'].map(name);
+const SIMPLE_FONTS = ['Type1', 'MMType1', 'TrueType', 'Type3'].map(name);
 /** Labels are letters of Unicode's private area, which no text uses; a font rarely needs more. */
 const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
 const MAX_LABELS = LAST_LABEL - FIRST_LABEL + 1;
 const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
 const TWO_BYTES = Array.from({ length: MAX_LABELS }, (_, code) => code);
-/** Places are compared in a grid of squares, and a tiny shift can move a letter into the next one. */
-const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as const));
+/** Readers may know the names of letters for which only a stand-in is known here, or a number. */
+const MEANING = /[^\p{Cc}\p{Cs}\uFFFD]/u;
+/** Places are compared in a grid of squares, and the conversion moves letters a little: the nearest come first. */
+const NEIGHBOURS = [0, -1, 1, -2, 2].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as const));
 
 /**
  * Ghostscript rewrites fonts, and forgets or mixes up what some of their letters mean: the page looks right, but nobody
@@ -48,10 +50,15 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
   const found = compare(await saveEdited(document), source);
   fonts.forEach(({ dict, named, baseFont, bytes, meanings, codes }, index) => {
     const votes = [...(found.get(`Letters${index}`) ?? [])];
-    // Several letters may stand at one place; the right one does so most often.
-    const right = votes.map(([label, texts]) => [codes[label] ?? 0, mostFrequent(texts) ?? ''] as const);
-    named.set(BASE_FONT, baseFont);
-    setMeanings(document, dict, new Map([...meanings, ...right]), bytes);
+    const right = votes.map(([label, texts]) => {
+      const code = codes[label] ?? 0;
+      // Several letters may stand at one place: where none of them is known, the right one does so most often.
+      const known = meanings.get(code)?.normalize('NFKC') ?? '';
+      return [code, texts.has(known) ? known : (mostFrequent(texts) ?? '')] as const;
+    });
+    if (baseFont) named.set(BASE_FONT, baseFont);
+    else named.delete(BASE_FONT);
+    setMeanings(document, dict, new Map([...meanings, ...right].filter(([, text]) => MEANING.test(text))), bytes);
   });
 }
 
@@ -61,9 +68,10 @@ function writtenFonts(document: PDFDocument): Font[] {
     const [type, encoding, parts] = ['Subtype', 'Encoding', 'DescendantFonts'].map((key) => dict.lookup(name(key)));
     const part = parts instanceof PDFArray ? parts.lookup(0) : undefined;
     const named = part instanceof PDFDict ? part : dict;
-    const baseFont = named.lookup(BASE_FONT);
+    // Fonts whose letters are drawings have no name.
+    const baseFont = named.lookupMaybe(BASE_FONT, PDFName);
     const isSimple = SIMPLE_FONTS.includes(type as PDFName) && dict.has(name('FirstChar'));
-    if (!(baseFont instanceof PDFName) || (!isSimple && type !== name('Type0'))) return [];
+    if (!isSimple && type !== name('Type0')) return [];
     const hasOneByte =
       isSimple || (encoding instanceof PDFStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH'));
     if (encoding instanceof PDFStream && !hasOneByte) {
@@ -86,7 +94,7 @@ function setMeanings({ context }: PDFDocument, font: PDFDict, meanings: Meanings
   if (known instanceof PDFRef) context.delete(known);
 }
 
-/** How often a letter of the source stands where a label does, by font and label. */
+/** How often, and how near, a letter of the source stands where a label does, by font and label. */
 type Votes = Map<string, Map<number, Map<string, number>>>;
 
 function compare(labelled: Uint8Array, original: Uint8Array): Votes {
@@ -102,18 +110,28 @@ function compare(labelled: Uint8Array, original: Uint8Array): Votes {
 }
 
 function comparePage(labelled: PdfPage, original: PdfPage, votes: Votes): void {
-  const letters = new Map(placedLetters(original).map(({ x, y, text }) => [`${x} ${y}`, text]));
+  const letters = new Map<string, string[]>();
+  for (const letter of placedLetters(original)) {
+    const texts = entryOf(letters, placeOf(letter), () => []);
+    // Beside text that is read from the right, a blank may stand where a letter does.
+    if (letter.text.trim()) texts.unshift(letter.text);
+    else texts.push(letter.text);
+  }
   for (const { text: labels, x, y, font } of placedLetters(labelled)) {
-    const text = NEIGHBOURS.map(([dx, dy]) => letters.get(`${x + dx} ${y + dy}`)).find(Boolean);
-    // Several letters may be drawn as one, or an accent over its letter.
-    const texts = labels.length === 1 ? [text] : Array.from(text ?? '');
-    if (texts.length !== labels.length) continue;
-    texts.forEach((each, at) => {
-      const code = labels.charCodeAt(at);
-      if (!each || code < FIRST_LABEL || code > LAST_LABEL) return;
-      const found = entryOf(votes, font, () => new Map<number, Map<string, number>>());
-      const counts = entryOf(found, code - FIRST_LABEL, () => new Map<string, number>());
-      counts.set(each, (counts.get(each) ?? 0) + 1);
+    const found = entryOf(votes, font, () => new Map<number, Map<string, number>>());
+    const near = NEIGHBOURS.flatMap(([dx, dy]) => letters.get(placeOf({ x: x + dx, y: y + dy })) ?? []);
+    near.forEach((text, distance) => {
+      // Several letters may be drawn as one, or an accent over its letter, in any order.
+      const texts = labels.length === 1 ? [text] : Array.from(text);
+      if (texts.length !== labels.length) return;
+      texts.forEach((each, place) => {
+        for (let at = 0; at < labels.length; at += 1) {
+          const code = labels.charCodeAt(at);
+          if (code < FIRST_LABEL || code > LAST_LABEL) continue;
+          const counts = entryOf(found, code - FIRST_LABEL, () => new Map<string, number>());
+          counts.set(each, (counts.get(each) ?? 0) + 1 / (1 + distance + Math.abs(place - at)));
+        }
+      });
     });
   }
 }

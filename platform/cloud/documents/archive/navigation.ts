@@ -1,4 +1,4 @@
-import { PDFDict, PDFName } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { dictIn, names, namesIn } from './copier';
 import type { Copier } from './copier';
@@ -6,7 +6,8 @@ import type { Copier } from './copier';
 const name = (text: string): PDFName => PDFName.of(text);
 const BOOKMARK = names('Title', 'Count', 'C', 'F', 'Dest');
 /** How the document opens, and what it calls its pages. */
-const VIEW = names('PageMode', 'PageLayout', 'PageLabels', 'Lang');
+const VIEW = names('PageMode', 'PageLayout', 'PageLabels', 'Lang', 'ViewerPreferences');
+const OPENING = name('OpenAction');
 
 /** Takes out what the conversion would lose in part or spoil; it comes back from the original document. */
 export function removeExtras(document: PDFDocument): void {
@@ -73,4 +74,9 @@ export function copyNavigation(copier: Copier): void {
     const value = source.catalog.get(key);
     if (value) catalog.set(key, copier.copy(value));
   }
+  const opening = source.catalog.lookup(OPENING);
+  // A place, or what leads there.
+  const shown =
+    opening instanceof PDFArray ? copier.copy(opening) : copier.copyAction(dictIn(source.catalog, 'OpenAction'));
+  if (shown) catalog.set(OPENING, shown);
 }

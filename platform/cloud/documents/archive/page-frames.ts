@@ -1,6 +1,7 @@
 import { PDFArray, PDFName, PDFRawStream, drawObject } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
+import { shrinkDrawnLetters } from './drawn-letters';
 
 const name = (text: string): PDFName => PDFName.of(text);
 const AREAS = ['CropBox', 'BleedBox', 'TrimBox', 'ArtBox'].map(name);
@@ -20,6 +21,7 @@ export async function withPlainPages(bytes: Buffer): Promise<Buffer> {
     // Without a crop box of its own, a page would take the one that all pages share.
     if (whole) node.set(name('CropBox'), whole);
   }
+  shrinkDrawnLetters(document);
   return saveEdited(document);
 }
 

@@ -12,13 +12,17 @@ interface PlacedLetter {
 }
 
 const PER_POINT = 4;
+/** Beside text that is read from the right, the library turns these round. */
+const TURNED = /^[\p{Bidi_M}“”‘’]$/u;
 
 export function placedLetters(page: PdfPage): PlacedLetter[] {
   const letters = page.withText((text) => readLetters(page, text));
-  // Beside text that is read from the right, the library turns some brackets round.
   const lines = new Set(letters.filter(({ text }) => runsLeft(text)).map(({ y }) => y));
-  return letters.filter(({ text, y }) => !lines.has(y) || !/^[()[\]{}<>«»‹›]$/.test(text));
+  const doubtful = new Set(letters.filter(({ text, y }) => lines.has(y) && TURNED.test(text)).map(placeOf));
+  return letters.filter((letter) => !doubtful.has(placeOf(letter)));
 }
+
+export const placeOf = ({ x, y }: Pick<PlacedLetter, 'x' | 'y'>): string => `${x} ${y}`;
 
 function readLetters(page: PdfPage, text: number): PlacedLetter[] {
   const [width, height] = [Math.round(page.width * PER_POINT), Math.round(page.height * PER_POINT)];
@@ -34,8 +38,7 @@ function readLetters(page: PdfPage, text: number): PlacedLetter[] {
       const sign = String.fromCodePoint(code);
       const letter = isLineEndHyphen(sign) ? '-' : sign;
       const last = letters.at(-1);
-      // Beside text that is read from the right, a blank may stand where the letter before it does.
-      if (last?.x === x && last.y === y) last.text = `${last.text}${letter}`.trim() || letter;
+      if (last?.x === x && last.y === y && last.text.trim() && letter.trim()) last.text += letter;
       else {
         const hasName = lib.FPDFText_GetFontInfo(text, index, p + 32, 250, p + 24) > 0;
         letters.push({ text: letter, x, y, font: hasName ? lib.pdfium.UTF8ToString(p + 32) : '' });

@@ -7,6 +7,7 @@ import { lib, readFloats, scratch, withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
 import { dictIn } from './copier';
+import { shrinkDrawnLetters } from './drawn-letters';
 import { replaceFirstLetter } from './shown-letters';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -50,6 +51,7 @@ export async function replacePlaceholders(document: Buffer): Promise<Buffer> {
     for (const [key, value] of form.dict.entries()) if (!stream.dict.has(key)) stream.dict.set(key, value);
     context.assign(ref, stream);
   }
+  shrinkDrawnLetters(changed);
   return saveEdited(changed);
 }
 

@@ -13,6 +13,8 @@ const NUMBER = /^[-+]?[€$£]?(?!0\d)(?:\d+|\d{1,3}(?:[.,' ]\d{3})+)(?:[.,]\d+)
 const YEAR = /^(?:19|20)\d\d$/;
 /** Excel's way to say what stands between the cells. */
 const SEPARATOR = /^sep=(.)\r?\n/i;
+const SEPARATORS = ['\t', ';', '|', ','];
+const LINES_COMPARED = 50;
 
 const STYLE = `<style>
 body{font:10px "Liberation Sans",sans-serif}
@@ -25,9 +27,9 @@ th{background:#eee}
 
 /** A table whose head stands on each page; a long one in several parts. */
 export function csvPages(csv: string): string[] {
-  const [line = '', delimiter = ''] = SEPARATOR.exec(csv) ?? [];
-  const parsed = Papa.parse<string[]>(csv.slice(line.length).trimEnd(), { delimiter, skipEmptyLines: 'greedy' });
-  const data = withoutEmptyColumns(parsed.data);
+  const [line = '', separator] = SEPARATOR.exec(csv) ?? [];
+  const text = csv.slice(line.length).trimEnd();
+  const data = withoutEmptyColumns(rowsOf(text, separator ?? separatorOf(text)));
   const first = data[0] ?? [];
   const head = first.some(isValue) ? undefined : data.shift();
   const numbers = first.map((_, column) => isNumeric(data, column));
@@ -42,7 +44,8 @@ export function csvPages(csv: string): string[] {
     return `<tr>${cells.map((cell, column) => cellOf(cell, column, tag)).join('')}${`<${tag}>`.repeat(missing)}`;
   };
 
-  const rowsTogether = Math.min(ROWS_TOGETHER, Math.ceil(CELLS_TOGETHER / (first.length || 1)));
+  const mostCells = data.reduce((most, { length }) => Math.max(most, length), 1);
+  const rowsTogether = Math.min(ROWS_TOGETHER, Math.ceil(CELLS_TOGETHER / mostCells));
   const starts = Array.from({ length: Math.ceil(data.length / rowsTogether) || 1 }, (_, part) => part * rowsTogether);
   const columns = starts.length > 1 ? widthsOf(data) : '';
   const top = head ? `<thead>${row(head, 'th')}</thead>` : '';
@@ -50,6 +53,21 @@ export function csvPages(csv: string): string[] {
     const rows = data.slice(start, start + rowsTogether).map((cells) => row(cells, 'td'));
     return `${STYLE}<table>${columns}${top}<tbody>${rows.join('')}</table>`;
   });
+}
+
+const rowsOf = (csv: string, delimiter: string, preview = 0): Row[] =>
+  Papa.parse<string[]>(csv, { delimiter, preview, skipEmptyLines: 'greedy' }).data;
+
+/** What parts most lines into as many cells; the first of several, since commas stand in amounts and texts as well. */
+function separatorOf(csv: string): string {
+  const [best = ','] = SEPARATORS.map((separator) => {
+    const counts = rowsOf(csv, separator, LINES_COMPARED).map(({ length }) => length);
+    const linesAlike = counts.map((count) => (count > 1 ? counts.filter((other) => other === count).length : 0));
+    return { separator, linesAlike: Math.max(0, ...linesAlike) };
+  })
+    .sort((a, b) => b.linesAlike - a.linesAlike)
+    .map(({ separator }) => separator);
+  return best;
 }
 
 function withoutEmptyColumns(rows: readonly Row[]): Row[] {

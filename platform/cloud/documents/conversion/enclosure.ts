@@ -15,7 +15,7 @@ const ENCLOSE = `set -e
 root="$TMPDIR/root"
 mkdir -p "$root"
 mount -t tmpfs none "$root"
-for place in /usr /opt /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternatives /etc/fonts /etc/ghostscript /etc/ld.so.cache /etc/libreoffice \\
+for place in /usr /opt /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternatives /etc/fonts /etc/ghostscript /etc/ld.so.cache /etc/libreoffice /etc/localtime \\
   /var/lib/ghostscript /var/lib/libreoffice /var/cache/fontconfig; do
   if [ -L "$place" ]; then cp -P "$place" "$root$place"
   elif [ -d "$place" ]; then mkdir -p "$root$place"; mount --rbind "$place" "$root$place"

@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 import { DocumentError } from '../methods/method';
-import { decodeText } from './text-encoding';
+import { roughText } from './text-encoding';
 
 type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';
 
@@ -36,20 +36,28 @@ const TEXTS: Readonly<Record<string, FileKind>> = {
   '.txt': 'text',
 };
 
+/** How Excel and Word of 2003 begin their documents when they write them as text. */
+const OFFICE_XML = /<(?:\w+:)?(?:Workbook|wordDocument)\s/;
+
 export function kindOf(name: string, bytes: Uint8Array): FileKind {
   const start = Buffer.from(bytes.subarray(0, 16)).toString('latin1');
   const bySignature = SIGNATURES.find(([, signature]) => start.startsWith(signature))?.[0];
   if (bySignature) return bySignature;
   const byName = TEXTS[extname(name).toLowerCase()];
-  if (byName && isText(bytes)) return kindOfMarkup(decodeText(bytes.subarray(0, 4096))) ?? byName;
+  if (byName && isText(bytes)) return kindOfMarkup(name, roughText(bytes.subarray(0, 4096))) ?? byName;
   if (start.startsWith('%PDF')) throw new DocumentError('UnsupportedFile', `“${name}” is a PDF already.`);
   throw new DocumentError('UnsupportedFile', `“${name}” is damaged, or not of the kind that its name says.`);
 }
 
-/** Databases and web pages often write a table as HTML and call it “.xls”. */
-function kindOfMarkup(start: string): FileKind | undefined {
-  if (start.includes('<?mso-application')) return 'office';
-  return /^\s*(?:<!doctype html|<html|<table)/i.test(start) ? 'html' : undefined;
+/** Databases and web pages often write a table or a letter as markup, and give it the old ending of Excel or Word. */
+function kindOfMarkup(name: string, start: string): FileKind | undefined {
+  const isOldName = /\.(?:doc|xls)$/i.test(name);
+  if (isOldName && /^Content-Type: multipart\/related/im.test(start)) {
+    const detail = `“${name}” is a web archive. Open it in Word or Excel, and save it as a document of this kind.`;
+    throw new DocumentError('UnsupportedFile', detail);
+  }
+  if (OFFICE_XML.test(start)) return 'office';
+  return (isOldName ? /^\s*</ : /^\s*(?:<!doctype html|<html|<table)/i).test(start) ? 'html' : undefined;
 }
 
 /** Binary files have zeros near their beginning; so has UTF-16 text, which is known by its byte order mark. */

@@ -5,18 +5,19 @@ import { DocumentError } from '../methods/method';
 const PARTS = /^(?:word|xl|ppt)\//;
 /** How the files begin that the programs wrote until 2007. */
 const CONTAINER = Buffer.from([0xd0, 0xcf, 0x11, 0xe0]);
+/** New documents lie whole in such a container, once they are encrypted. */
+const ENCRYPTED = streamName('EncryptedPackage');
 /** Some programs that write reports name them in capitals. */
-const OLD_STREAMS = ['WordDocument', 'Workbook', 'WORKBOOK', 'Book', 'BOOK', 'PowerPoint Document'].map(streamName);
+const NAMES = ['WordDocument', 'Workbook', 'WORKBOOK', 'Book', 'BOOK', 'PowerPoint Document'];
+const STREAMS = [ENCRYPTED, ...NAMES.map(streamName)];
 /** A large workbook packs to a twentieth of its size; one that unpacks to more than this would take too long. */
 const MAX_UNPACKED = 1024 ** 3;
 
 /** Raises what is wrong with the file before LibreOffice gets it, which would only say that it can't. */
-export function checkOfficeFile(name: string, bytes: Uint8Array): void {
-  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+export function checkOfficeFile(name: string, file: Buffer): void {
   const isContainer = file.subarray(0, CONTAINER.length).equals(CONTAINER);
   if (file.subarray(0, 2).toString('latin1') === 'PK') checkPackage(name, file);
-  else if (isContainer && isProtected(file)) throw protectedFile(name);
-  else if (isContainer && !OLD_STREAMS.some((stream) => file.includes(stream))) throw unsupported(name);
+  else if (isContainer && !STREAMS.some((stream) => file.includes(stream))) throw unsupported(name);
 }
 
 function checkPackage(name: string, file: Buffer): void {
@@ -39,10 +40,12 @@ function checkPackage(name: string, file: Buffer): void {
   throw new DocumentError('DocumentTooLarge', `“${name}” unpacks to ${size} MB, which is too large to be converted.`);
 }
 
-function isProtected(file: Buffer): boolean {
-  // New documents lie whole in an old container, once they are encrypted.
-  if (file.includes(streamName('EncryptedPackage'))) return true;
-  return isProtectedWord(file) || isProtectedExcel(file) || file.includes(PROTECTED_SLIDES);
+/** Says why LibreOffice couldn't open a file. Before, it says too much: Excel encrypts workbooks that anybody may read. */
+export function isProtected(file: Buffer): boolean {
+  if (!file.subarray(0, CONTAINER.length).equals(CONTAINER)) return false;
+  return (
+    [ENCRYPTED, PROTECTED_SLIDES].some((mark) => file.includes(mark)) || isProtectedWord(file) || isProtectedExcel(file)
+  );
 }
 
 /** How the text of a Word file begins in all versions since 97. */
@@ -81,7 +84,7 @@ function streamName(name: string): Buffer {
   return Buffer.from(name, 'utf16le');
 }
 
-const protectedFile = (name: string): DocumentError =>
+export const protectedFile = (name: string): DocumentError =>
   new DocumentError('PasswordRequired', `“${name}” is protected with a password. Save it without one first.`);
 
 const unsupported = (name: string): DocumentError =>

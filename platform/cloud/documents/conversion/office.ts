@@ -10,6 +10,7 @@ import { DocumentError } from '../methods/method';
 import { ProgramError, missingPackage, programPath } from '../methods/programs';
 import { officeBridge } from '../packages.mjs';
 import { startEnclosed } from './enclosure';
+import { usePlainSigns } from './similar-fonts';
 
 const SETTINGS = [
   // No macros, and nothing from addresses or files that a document names.
@@ -48,14 +49,13 @@ export class Office {
     this.#printer.catch(() => undefined);
   }
 
-  /** Makes a PDF and answers where it lies. `extension` helps to recognise the document's format. */
-  async print(path: string, extension: string): Promise<string> {
+  /** Makes a PDF and answers where it lies. The document may print its name, whose end tells the format. */
+  async print(path: string, name: string): Promise<string> {
     const { child, ended, answers } = await this.#printer;
     this.#count += 1;
-    const [document, result] = [extension, '.pdf'].map((kind) => join(this.#folder, `${this.#count}${kind}`)) as [
-      string,
-      string,
-    ];
+    const folder = join(this.#folder, String(this.#count));
+    await mkdir(folder);
+    const [document, result] = [join(folder, name), join(folder, 'result.pdf')];
     await copyFile(path, document);
     child.stdin?.write(`${[document, result].map((place) => pathToFileURL(place).href).join(' ')}\n`);
     try {
@@ -72,6 +72,7 @@ export class Office {
     if (!existsSync(officeBridge)) throw missingPackage('LibreOffice can’t be told here what to print.', 'python3-uno');
     // Each one gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
     const profile = await newProfile(this.#folder);
+    await usePlainSigns();
     const script = join(this.#folder, 'print.py');
     await copyFile(PRINT_SCRIPT, script);
     const { child, ended } = startEnclosed('/usr/bin/python3', [script, program, profile]);

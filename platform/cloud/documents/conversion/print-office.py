@@ -6,6 +6,7 @@ program, PROFILE the option that selects its settings. Each line that it is give
 of its result, and is answered with one.
 """
 
+import shutil
 import subprocess
 import sys
 import time
@@ -40,6 +41,8 @@ SMALLEST = 0.6
 WIDEST = 59_400
 # One stray cell makes a sheet of thousands of columns, whose rows LibreOffice has no memory for.
 ROWS_LOOKED_AT, CELLS_LOOKED_AT = 5000, 1_000_000
+# The largest of a column.
+RESULTS_LOOKED_AT = 5
 # Of a usual letter, in hundredths of a millimetre for each point of its size.
 LETTER_WIDTH = 18
 
@@ -71,8 +74,10 @@ def connect(office: "subprocess.Popen[bytes]") -> Uno:
 
 def print_document(services: Uno, desktop: Uno, source: str, target: str) -> None:
     options = settings(Hidden=True, MacroExecutionMode=NEVER, UpdateDocMode=NEVER)
+    # Some print the path at which they lie.
+    place = shutil.copy(uno.fileUrlToSystemPath(source), "/")
     try:
-        document = desktop.loadComponentFromURL(source, "_blank", 0, options)
+        document = desktop.loadComponentFromURL(uno.systemPathToFileUrl(place), "_blank", 0, options)
     except (IllegalArgumentException, IOException):
         document = None
     if document is None:
@@ -86,6 +91,7 @@ def print_document(services: Uno, desktop: Uno, source: str, target: str) -> Non
             with suppress(UnoException):
                 if is_open(sheet):
                     show_numbers(sheet, document.NumberFormats)
+                    show_sums(sheet, document.NumberFormats)
                 fit_columns(sheet, papers.getByName(sheet.PageStyle))
     elif document.supportsService("com.sun.star.presentation.PresentationDocument"):
         kind = "impress"
@@ -93,8 +99,16 @@ def print_document(services: Uno, desktop: Uno, source: str, target: str) -> Non
         frame = document.CurrentController.Frame
         dispatcher = services.createInstance("com.sun.star.frame.DispatchHelper")
         dispatcher.executeDispatch(frame, ".uno:AcceptAllTrackedChanges", "", 0, ())
+        show_conditional_texts(document.TextFields)
     document.storeToURL(target, settings(FilterName=f"{kind}_pdf_Export"))
     document.close(False)
+
+
+def show_conditional_texts(fields: Uno) -> None:
+    """LibreOffice 7.4 reads only what Word's "IF" said last, and prints nothing of it."""
+    for field in fields:
+        if field.supportsService("com.sun.star.text.textfield.ConditionalText") and not field.Condition:
+            field.TrueContent = field.FalseContent = field.CurrentPresentation
 
 
 def settings(**values: object) -> tuple[PropertyValue, ...]:
@@ -129,6 +143,22 @@ def show_numbers(sheet: Uno, formats: Uno) -> None:
                 letters = len(str(int(max(map(abs, numbers))))) + 3
                 if letters * letter > width_of(first + column):
                     area.getCellRangeByPosition(column, 0, column, len(numbers) - 1).ShrinkToFit = True
+
+
+def show_sums(sheet: Uno, formats: Uno) -> None:
+    """A sum whose cell has no format takes that of what it adds up, and then isn't rounded either."""
+    used = beginning_of(sheet)
+    columns = zip(zip(*used.getDataArray()), zip(*used.getFormulaArray()))
+    for column, cells in enumerate(columns):
+        rows = enumerate(zip(*cells))
+        results = sorted((abs(value), row) for row, (value, formula) in rows if is_result(value, formula))
+        largest = [used.getCellByPosition(column, row) for _, row in results[-RESULTS_LOOKED_AT:]]
+        if any(formats.getByKey(cell.NumberFormat).FormatString != "General" for cell in largest):
+            shrink(sheet.Columns.getByIndex(column).queryFormulaCells(NUMBER))
+
+
+def is_result(value: str | float, formula: str) -> bool:
+    return isinstance(value, float) and formula.startswith("=")
 
 
 def shrink(cells: Uno) -> None:
@@ -167,11 +197,10 @@ def make_room_for_text(sheet: Uno) -> None:
     if sheet.getPrintAreas():
         return
     end = end_of(sheet)
-    last_row = min(end.EndRow, ROWS_LOOKED_AT, CELLS_LOOKED_AT // (end.EndColumn + 1))
     largest = max(cells.CharHeight for cells in sheet.getUniqueCellFormatRanges()) * LETTER_WIDTH
     left_of = cache(lambda column: left_edge(sheet, column))
     texts = []
-    for row, values in enumerate(sheet.getCellRangeByPosition(0, 0, end.EndColumn, last_row).getDataArray()):
+    for row, values in enumerate(beginning_of(sheet).getDataArray()):
         column = max((at for at, value in enumerate(values) if value != ""), default=0)
         letters = len(str(values[column]))
         texts.append((left_of(column) + letters * largest, column, row, letters))
@@ -211,6 +240,13 @@ def end_of(sheet: Uno) -> Uno:
     cursor = sheet.createCursor()
     cursor.gotoEndOfUsedArea(False)
     return cursor.RangeAddress
+
+
+def beginning_of(sheet: Uno) -> Uno:
+    """All cells that are in use, unless there are very many."""
+    end = end_of(sheet)
+    last_row = min(end.EndRow, ROWS_LOOKED_AT, CELLS_LOOKED_AT // (end.EndColumn + 1))
+    return sheet.getCellRangeByPosition(0, 0, end.EndColumn, last_row)
 
 
 def left_edge(sheet: Uno, column: int) -> int:

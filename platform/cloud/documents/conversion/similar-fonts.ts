@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 /** What stands in for fonts that may be missing. */
 const MISSING = [
@@ -23,17 +23,27 @@ const BETTER = [
 const alias = (family: string, way: 'accept' | 'prefer', font: string): string =>
   `<alias binding="same"><family>${family}</family><${way}><family>${font}</family></${way}></alias>`;
 
-const CONFIGURATION = `<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "urn:fontconfig:fonts.dtd"><fontconfig>
-${MISSING.map(([family, font]) => alias(family, 'accept', font)).join('\n')}
-${BETTER.map(([family, font]) => alias(family, 'prefer', font)).join('\n')}
-</fontconfig>`;
+const SIMILAR = [
+  ...MISSING.map(([family, font]) => alias(family, 'accept', font)),
+  ...BETTER.map(([family, font]) => alias(family, 'prefer', font)),
+].join('\n');
+
+const NO_COLORS =
+  '<selectfont><rejectfont><pattern><patelt name="color"><bool>true</bool></patelt></pattern></rejectfont></selectfont>';
 
 /**
  * With fonts as wide as those that a document names, its lines break where they should, words fit into their boxes, and
- * it has as many pages. Holds for every program that this process starts: the home folder is the request's own.
+ * it has as many pages.
  */
-export async function useSimilarFonts(): Promise<void> {
-  const folder = join(homedir(), '.config/fontconfig');
-  await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, 'fonts.conf'), CONFIGURATION);
+export const useSimilarFonts = (): Promise<void> => configure('fonts.conf', SIMILAR);
+
+/** LibreOffice takes ticks, phones and hearts from a coloured font where there is one, and can't write them into a PDF. */
+export const usePlainSigns = (): Promise<void> => configure('conf.d/50-plain-signs.conf', NO_COLORS);
+
+/** Holds for every program that this process starts: the home folder is the request's own. */
+async function configure(name: string, rules: string): Promise<void> {
+  const file = join(homedir(), '.config/fontconfig', name);
+  await mkdir(dirname(file), { recursive: true });
+  const head = '<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "urn:fontconfig:fonts.dtd">';
+  await writeFile(file, `${head}<fontconfig>${rules}</fontconfig>`);
 }

@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { DocumentError } from '../methods/method';
 import type { PrintedPage } from './browser';
 import { paperSize } from './paper-size';
-import { decodeText } from './text-encoding';
+import { roughText } from './text-encoding';
 
 /** In pixels. */
 const MAX_SIDE = 10_000;
@@ -18,7 +18,7 @@ export async function svgPage(bytes: Buffer): Promise<PrintedPage> {
     .catch(() => {
       throw new DocumentError('DocumentFailed', 'The picture is damaged.');
     });
-  const svg = decodeText(bytes);
+  const svg = roughText(bytes);
   const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
   const [across, down] = WITH_SIZE.test(svg)
     ? [width * scale, height * scale]

@@ -1,6 +1,5 @@
 import type { CellObject } from 'write-excel-file/universal';
 import { around, heightOf, widthOf } from '../reading/area';
-import { looksLike } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { sum } from '../usual-values';
 import { piecesOf } from './sheet-cells';
@@ -13,13 +12,13 @@ const [MIN_FONT_SIZE, MAX_FONT_SIZE] = [6, 72];
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** In points: a thicker line is drawn as Excel's next one. */
 const THICK = 1.2;
-/** Of 255: by how much a text differs from what is behind it. */
-const CONTRAST = 12;
 /** In points: a step from the side of a cell, and the white between its sides and its text. */
 const [INDENT, MARGIN] = [7, 9];
 /** Above and below it, together. */
 const PADDING = 2;
 const MAX_STEPS = 100;
+/** Nobody would see such letters, which stand on a picture of the page. */
+const WHITE = 'ffffff';
 /** Of a line, in sizes of its letters. */
 const [LEADING, EAST_ASIAN_LEADING] = [1.22, 1.45];
 const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
@@ -32,8 +31,6 @@ const sizeIn = ({ size, font: { stretch = 1 } }: Word, scale: number): number =>
 
 const stepsOf = ({ indent }: SheetCell, scale: number): number =>
   Math.min(MAX_STEPS, Math.max(0, Math.round((indent * scale) / INDENT)));
-
-const isTurned = ({ lines }: SheetCell): boolean => !!lines[0]?.[0]?.angle;
 
 const heightOfLine = (words: readonly Word[], scale: number): number =>
   Math.max(
@@ -55,7 +52,6 @@ function countLines(words: readonly Word[], room: number, scale: number): number
 
 /** In points: its lines are as wide as on the page, and a number has only one. */
 export function widthNeeded(cell: SheetCell, scale: number): number {
-  if (isTurned(cell)) return sum(cell.lines.map((words) => heightOfLine(words, scale))) + PADDING;
   const lines = cell.lines.map((words) => widthOf(around(words)));
   const widths = [...cell.pictures.map(({ picture }) => widthOf(picture)), ...(cell.value ? [sum(lines)] : lines)];
   return Math.max(0, ...widths) * WIDER * scale + stepsOf(cell, scale) * INDENT + MARGIN;
@@ -63,7 +59,6 @@ export function widthNeeded(cell: SheetCell, scale: number): number {
 
 /** In points, in a cell that is so wide. */
 export function heightNeeded(cell: SheetCell, width: number, scale: number): number {
-  if (isTurned(cell)) return heightOf(cell) * scale + MARGIN;
   const room = cell.isLine ? Infinity : width - MARGIN - stepsOf(cell, scale) * INDENT;
   const text = cell.lines.reduce((sum, words) => sum + countLines(words, room, scale) * heightOfLine(words, scale), 0);
   return cell.pictures.reduce((sum, { picture }) => sum + heightOf(picture) * scale, text) + PADDING;
@@ -79,22 +74,15 @@ export function cellOf(cell: SheetCell, scale: number): CellObject {
     ...(cell.rows > 1 && { rowSpan: cell.rows }),
     ...(steps > 0 && { indent: steps }),
     ...(!cell.isLine && !cell.value && { wrap: true }),
-    ...(isTurned(cell) && { textRotation: Math.sin(cell.lines[0]?.[0]?.angle ?? 0) > 0 ? -90 : 90 }),
-    ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: cell.alignVertical },
+    ...{ align: cell.isLine ? 'left' : cell.align, alignVertical: 'top' },
     ...bordersOf(cell.strokes),
   };
 }
 
-/** How light a colour looks, of 255. */
-const lightOf = (color: string): number =>
-  [0.3, 0.59, 0.11].reduce((sum, share, at) => sum + share * Number.parseInt(color.slice(2 * at, 2 * at + 2), 16), 0);
-
-/** It looks as most of it does on the page. */
-function textOf({ lines, text, value }: SheetCell, behind = 'ffffff', scale: number): CellObject {
+/** It looks as its longest piece does on the page. */
+function textOf({ lines, text, value }: SheetCell, behind = WHITE, scale: number): CellObject {
   const pieces = lines.flatMap(piecesOf);
-  const lengthOf = ({ word }: (typeof pieces)[number]): number =>
-    pieces.reduce((sum, other) => sum + (looksLike(other.word.font, word.font) ? other.text.length : 0), 0);
-  const [piece] = pieces.sort((a, b) => lengthOf(b) - lengthOf(a));
+  const [piece] = pieces.sort((a, b) => b.text.length - a.text.length);
   if (!piece) return {};
   const { font, line } = piece.word;
   const isLined = line && pieces.every(({ word }) => word.line === line);
@@ -103,7 +91,7 @@ function textOf({ lines, text, value }: SheetCell, behind = 'ffffff', scale: num
     ...(font.bold && { fontWeight: 'bold' }),
     ...(font.italic && { fontStyle: 'italic' }),
     ...(isLined && { textDecoration: line === 'under' ? { underline: true } : { strikethrough: true } }),
-    ...(font.color && Math.abs(lightOf(font.color) - lightOf(behind)) > CONTRAST && { textColor: `#${font.color}` }),
+    ...(font.color && font.color !== behind && { textColor: `#${font.color}` }),
     ...(value
       ? { value: value.value, type: Number, ...(value.format && { format: value.format }) }
       : { value: text.replace(SIGN_BY_NUMBER, '_x005F_'), type: String }),

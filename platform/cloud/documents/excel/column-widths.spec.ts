@@ -7,7 +7,7 @@ import type { SheetCell } from './sheet-cells';
 const partAt = (columns: readonly number[], width: number): Part => {
   const row = columns.map((x0, column): SheetCell => {
     const area = { x0, x1: x0 + width, y0: 0, y1: 10 };
-    const word = { ...area, text: 'Total', size: 10, order: 0, font: { bold: false, italic: false, family: 'Arial' } };
+    const word = { ...area, text: 'Total', size: 10, font: { bold: false, italic: false, family: 'Arial' } };
     return {
       ...{ ...area, column, columns: 1, rows: 1, text: 'Total', lines: [[word]], pictures: [] },
       ...{ align: 'left', alignVertical: 'top', indent: 0 },

@@ -1,23 +1,16 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf, runsOf } from '../reading/area';
+import { around, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block, Cell, Figure, Row, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
-import type { Word } from '../reading/lines';
 import type { Paragraph } from '../reading/paragraphs';
-import { inColumns, textsApart } from './columns';
+import { listOf, textsApart } from './lists';
 import { numbersIn } from './numbers';
 import type { Notation } from './numbers';
 import type { TextLine } from '../reading/text-lines';
-import { aligned, isPlain, sheetCell } from './sheet-cells';
+import { aligned, sheetCell } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 import { valuesIn } from './values';
-
-/** In points: a watermark has larger letters. */
-const MOST_TURNED = 11;
-
-/** Of a list within a cell. */
-const LEAST_VALUES = 3;
 
 /** A table with columns of its own, or a text or a picture, which has none. */
 export interface Part extends Pick<Area, 'y0' | 'y1'> {
@@ -28,21 +21,12 @@ export interface Part extends Pick<Area, 'y0' | 'y1'> {
 
 /** Makes rows of what a page shows: only the cells of a table stay beside each other, all else stands below each other. */
 export class PartMaker {
-  /** What a cell holds is asked for at each level of the tables around it. */
-  readonly #known = new WeakMap<readonly Block[], Part[]>();
-
   constructor(
     private readonly notation: Notation,
     private readonly pictures: ReadonlyMap<Figure, FigurePicture>,
   ) {}
 
   of(blocks: readonly Block[]): Part[] {
-    const parts = this.#known.get(blocks) ?? this.#partsOf(blocks);
-    this.#known.set(blocks, parts);
-    return parts;
-  }
-
-  #partsOf(blocks: readonly Block[]): Part[] {
     const shown = blocks.filter(({ kind }) => kind !== 'line');
     const isEntry = (block: Block): block is Paragraph =>
       block.kind === 'paragraph' && (isParted(block) || block.lines.every(this.#isAmount));
@@ -50,13 +34,13 @@ export class PartMaker {
       const [block] = run as [Block, ...Block[]];
       if (block.kind === 'table') return this.#table(block);
       // Amounts may stand in no table, by themselves or with their names.
-      const list = this.#cells({ columns: [around(run).x0], rows: run.filter(isEntry).flatMap(rowsOf) });
+      const list = this.#cells(listOf(run.filter(isEntry)));
       // A single line of several texts is the head of what stands below it.
       const isEven =
         list.rows.length + list.columns.length > 3 && list.rows.every((row) => row.length === list.columns.length);
       if (isEven || this.#hasValue(list)) return [list];
       return run.flatMap((own) => {
-        const cell = sheetCell([own.kind === 'turned' ? { ...own, word: upright(own.word) } : own], this.pictures);
+        const cell = sheetCell([own], this.pictures);
         const isScrap = cell.pictures.length === 0 && !/[\p{L}\p{N}]/u.test(cell.text);
         return isScrap ? [] : [{ ...around([own]), columns: [], rows: [[cell]] }];
       });
@@ -67,28 +51,18 @@ export class PartMaker {
     [...numbersIn([{ text: joinWords(words) }], this.notation).values()].some(({ decimals }) => decimals > 0);
 
   #table(table: Table): Part[] {
+    // A cell of Excel holds no table, and things beside each other without columns in common are read one after the other.
     const isOpen = ({ cells }: Row): boolean =>
+      table.isLayout === true ||
       table.columns.length * table.rows.length === 1 ||
-      cells.some(
-        ({ blocks }) => holdsMore(blocks, table) && (isAlone(cells) || table.isLayout || this.#holdsTable(blocks)),
-      );
+      (isAlone(cells) && cells.some(({ blocks }) => blocks.some(({ kind }) => kind === 'table')));
     return runsOf(table.rows, (row, last) => !isOpen(row) && !isOpen(last)).flatMap((rows): Part[] => {
       const [row] = rows as [Row, ...Row[]];
-      const part = isOpen(row) ? undefined : this.#cells({ ...table, rows });
-      if (part && (!table.isLayout || this.#hasValue(part))) return [part];
-      return row.cells.flatMap(({ blocks }) => this.of(blocks));
+      return isOpen(row) ? row.cells.flatMap(({ blocks }) => this.of(blocks)) : [this.#cells({ ...table, rows })];
     });
   }
 
-  /** In a cell beside others, a text that merely stands in several columns is read line by line. */
-  #holdsTable(blocks: readonly Block[]): boolean {
-    const isTable = ({ rows }: Part): boolean =>
-      !rows.flat().every(isPlain) || valuesIn(rows, this.notation).size >= LEAST_VALUES;
-    return this.of(blocks).some(isTable);
-  }
-
-  #cells(table: Pick<Table, 'columns' | 'rows'>): Part {
-    const { columns, rows } = inColumns(table);
+  #cells({ columns, rows }: Pick<Table, 'columns' | 'rows'>): Part {
     const cells = rows.map((row, at) =>
       row.cells.map(({ blocks, ...cell }) =>
         sheetCell(blocks, this.pictures, { ...cell, rows: Math.min(cell.rows, rows.length - at) }),
@@ -113,27 +87,8 @@ export class PartMaker {
   }
 }
 
-const upright = (word: Word): Word => ({
-  ...word,
-  ...{ angle: 0, x1: word.x0 + heightOf(word), y1: word.y0 + word.size, size: Math.min(word.size, MOST_TURNED) },
-});
-
 /** Whether all lines have texts at places of their own. */
 const isParted = (block: Block): boolean =>
   block.kind === 'paragraph' && block.lines.every(({ words }) => textsApart(words).length > 1);
 
-/** Its lines as those of a table. */
-const rowsOf = (text: Paragraph): Row[] =>
-  text.lines.map((line) => ({
-    ...line,
-    cells: [{ column: 0, columns: 1, rows: 1, strokes: {}, blocks: [{ ...text, lines: [line] }] }],
-  }));
-
-/** Whether a cell holds more than one of Excel can. */
-const holdsMore = (blocks: readonly Block[], { isLayout }: Table): boolean =>
-  blocks.some((block) => block.kind === 'table') ||
-  (blocks.flatMap(linesIn).length > 1 && (!!isLayout || blocks.every(isParted)));
-
 const isAlone = (cells: readonly Cell[]): boolean => cells.filter(({ blocks }) => blocks.length > 0).length === 1;
-
-const linesIn = (block: Block): unknown[] => (block.kind === 'paragraph' ? block.lines : [block]);

@@ -5,7 +5,7 @@ import { sheetCell } from './sheet-cells';
 it('shows a picture that has a text beside it in its cell', () => {
   const area = { x0: 50, x1: 80, y0: 100, y1: 120 };
   const font = { bold: false, italic: false, family: 'Arial' };
-  const word = { ...area, text: 'Quay', size: 10, order: 0, font };
+  const word = { ...area, text: 'Quay', size: 10, font };
   const figure: Figure = { ...area, kind: 'figure', words: [] };
   const cells = [[figure], [{ ...area, kind: 'turned' as const, word }]].map((blocks, column) => ({
     ...{ column, columns: 1, rows: 1, strokes: {}, blocks },

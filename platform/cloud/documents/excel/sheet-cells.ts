@@ -1,9 +1,10 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around } from '../reading/area';
+import { around, heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
-import { figuresIn, textOf as labelOf, turnOf, wordsIn } from '../reading/blocks';
+import { figuresIn, textOf as labelOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Figure } from '../reading/blocks';
 import { SCRIPTS } from '../reading/lines';
+import type { Word } from '../reading/lines';
 import { runningText, styledRuns } from '../reading/paragraphs';
 import type { PlacedWord } from '../reading/text-lines';
 import { mostFrequent } from '../usual-values';
@@ -20,7 +21,6 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
   /** Below its text. */
   pictures: readonly { picture: FigurePicture; text: string }[];
   align: 'left' | 'center' | 'right';
-  alignVertical: 'top' | 'center' | 'bottom';
   /** In points: how far it begins behind the others of its column. */
   indent: number;
   value?: CellValue | undefined;
@@ -30,11 +30,10 @@ export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'
 
 /** In points: a text further behind the others of its column has only this one to stand in. */
 const DEEPEST = 60;
-/** In points: by how much texts differ that begin at one place, and the white between two columns. */
-const SAME = 3;
+/** In points: the white between two columns. */
 const BESIDE = 7;
-/** As notes are marked. */
-const NOTES: Partial<Record<string, string>> = { a: 'ᵃ', b: 'ᵇ', c: 'ᶜ', d: 'ᵈ', e: 'ᵉ', f: 'ᶠ', g: 'ᵍ', h: 'ʰ' };
+/** In points: a watermark has larger letters. */
+const MOST_TURNED = 11;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
 
@@ -51,17 +50,12 @@ export function sheetCell(
     const picture = pictures.get(figure);
     return picture ? [{ picture, text: labelOf([figure]) }] : [];
   });
-  // Of a text that runs up, the first line stands at the left.
-  const turn = Math.sin(turnOf(blocks) ?? 0);
-  const lines = blocks
-    .toSorted((a, b) => turn * (b.x0 - a.x0))
-    .flatMap(linesIn)
-    .filter(({ length }) => length > 0);
+  const lines = blocks.flatMap(linesIn).filter(({ length }) => length > 0);
   const aligns = new Set(blocks.map((block) => (block.kind === 'paragraph' ? block.align : 'left')));
   const [align] = aligns.size === 1 ? aligns : [];
   return {
     ...around([...lines.flat(), ...shown.map(({ picture }) => picture)]),
-    ...{ column: 0, columns: 1, rows: 1, indent: 0, alignVertical: 'top' },
+    ...{ column: 0, columns: 1, rows: 1, indent: 0 },
     align: align === 'justified' || !align ? 'left' : align,
     ...{ lines, pictures: shown, text: textOf(lines) },
     ...place,
@@ -71,11 +65,17 @@ export function sheetCell(
 function linesIn(block: Block): PlacedWord[][] {
   if (block.kind === 'figure' || block.kind === 'line') return [];
   if (block.kind === 'table') return block.rows.map(({ cells }) => wordsIn(cells.flatMap(({ blocks }) => blocks)));
-  if (block.kind === 'turned') return [[block.word]];
+  if (block.kind === 'turned') return [[upright(block.word)]];
   const words = runningText(block.lines);
   const [first] = words;
   return [block.hasBullet && first ? [{ ...first, text: '•' }, ...words] : words];
 }
+
+/** What runs up or down on the page is read as all else. */
+const upright = (word: Word): Word => ({
+  ...word,
+  ...{ x1: word.x0 + heightOf(word), size: Math.min(word.size, MOST_TURNED) },
+});
 
 /** Neighbours that look alike; the mark of a note is no digit of the number beside it. */
 export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: PlacedWord }[] =>
@@ -83,7 +83,6 @@ export const piecesOf = (words: readonly PlacedWord[]): { text: string; word: Pl
     words.map((word) => {
       const script = word.script && SCRIPTS[word.script];
       const text = word.text.replace(BULLETS, '•');
-      if (word.script === 'super' && NOTES[text]) return { ...word, text: NOTES[text] };
       return { ...word, text: script ? text.replace(/\d/g, (digit) => script[Number(digit)] ?? '') : text };
     }),
   );
@@ -93,25 +92,10 @@ const textOf = (lines: SheetCell['lines']): string =>
     .map((words) => piecesOf(words).reduce((all, { text, word }) => all + (all && word.tab ? '  ' : '') + text, ''))
     .join('\n');
 
-/** The texts of a row stand as high as each other where they do on the page: in their middle, or else at their tops or feet. */
-function alignedDown(row: readonly SheetCell[]): SheetCell['alignVertical'] {
-  const texts = row.filter(({ text, rows }) => text && rows === 1);
-  const spreadOf = (heights: readonly number[]): number => Math.round(Math.max(...heights) - Math.min(...heights));
-  const [top, bottom] = [spreadOf(texts.map(({ y0 }) => y0)), spreadOf(texts.map(({ y1 }) => y1))];
-  if (spreadOf(texts.map(({ y0, y1 }) => (y0 + y1) / 2)) <= Math.min(top, bottom)) return 'center';
-  return top <= bottom ? 'top' : 'bottom';
-}
-
 /** The cells of a column stand at the same side, as most of them do on the page. */
 export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
   const columns: SheetCell[][] = [];
-  /** How many texts over several columns begin at each place: these aren't centred, however much white they have. */
-  const starts = new Map<string, number>();
-  const startOf = ({ column, x0 }: SheetCell): string => `${column} ${Math.round(x0 / SAME)}`;
-  for (const cell of rows.flat().filter(({ text }) => text)) {
-    if (cell.columns === 1) (columns[cell.column] ??= []).push(cell);
-    else starts.set(startOf(cell), (starts.get(startOf(cell)) ?? 0) + 1);
-  }
+  for (const cell of rows.flat()) if (cell.text && cell.columns === 1) (columns[cell.column] ??= []).push(cell);
   const sides = columns.map((cells) => {
     const counts = new Map<SheetCell['align'], number>();
     for (const { align } of cells) counts.set(align, (counts.get(align) ?? 0) + 1);
@@ -120,19 +104,13 @@ export function aligned(rows: readonly SheetCell[][]): SheetCell[][] {
     const isAmount = cells.filter(({ value }) => value).length * 2 > cells.length;
     return { align: usual === 'left' && isAmount ? 'right' : usual, x0: around(cells).x0 };
   });
-  return rows.map((row) => {
-    const down = alignedDown(row);
-    return row.map((cell) => {
-      const own = {
-        ...cell,
-        align: !cell.value && (starts.get(startOf(cell)) ?? 0) > 1 ? ('left' as const) : cell.align,
-      };
-      const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || own;
+  return rows.map((row) =>
+    row.map((cell) => {
+      const { align, x0 } = (cell.columns === 1 && sides[cell.column]) || cell;
       const indent = cell.text && align === 'left' ? cell.x0 - x0 : 0;
       // It would stick to the number before it.
       const isBeside = align === 'left' && sides[cell.column - 1]?.align === 'right';
-      const alignVertical = cell.rows > 1 ? 'center' : down;
-      return { ...cell, align, alignVertical, indent: (indent < DEEPEST ? indent : 0) + (isBeside ? BESIDE : 0) };
-    });
-  });
+      return { ...cell, align, indent: (indent < DEEPEST ? indent : 0) + (isBeside ? BESIDE : 0) };
+    }),
+  );
 }

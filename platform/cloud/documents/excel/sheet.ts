@@ -1,5 +1,5 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
-import { around, heightOf, near, widthOf } from '../reading/area';
+import { heightOf, widthOf } from '../reading/area';
 import { sum } from '../usual-values';
 import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
 import { MIN_WIDTH, growFor, inColumnsOf } from './column-widths';
@@ -11,8 +11,6 @@ import type { SheetCell } from './sheet-cells';
 const [MAX_HEIGHT, DIGIT] = [409, 5.25];
 /** In points: of a row at least, and the white between two texts that becomes an empty row. */
 const [HEIGHT, WHITE] = [15, 5];
-/** In points: how far from the middle of its table a title stands at most. */
-const CENTRED = 12;
 
 interface Sheet {
   data: (CellObject | undefined)[][];
@@ -63,21 +61,15 @@ export function sheetOf(found: readonly Part[], scale: number): Sheet {
   };
 }
 
-/** A text alone in its row goes on over the columns beside it, or stands in the middle of all where it does on the page. */
+/** A text alone in its row goes on over the columns beside it. */
 function withTitles(table: Part): Part {
-  const { x0, x1 } = around(table.rows.flat().filter(({ text }) => text));
   const inPlace = (row: SheetCell[]): SheetCell[] => {
     const [title, ...others] = row.filter(({ text, pictures }) => text || pictures.length > 0);
     const isFree = (cell: SheetCell): boolean =>
       cell.ground === title?.ground && !cell.strokes?.left && !cell.strokes?.right;
-    const isWhole = title?.columns === table.columns.length;
-    const hasRoom = title && others.length === 0 && !title.value && (isWhole || row.every(isFree));
-    if (!hasRoom) return row;
-    const isCentred = title.align !== 'left' && near(title.x0 + title.x1, x0 + x1, 2 * CENTRED);
-    const isLong = title.align !== 'right' && title.x1 > (table.columns[title.column + 1] ?? Infinity);
-    if (!isCentred && (isWhole || !isLong)) return row;
-    const column = isCentred ? 0 : title.column;
-    return [{ ...title, column, columns: table.columns.length - column, align: isCentred ? 'center' : 'left' }];
+    const isLong = title && title.x1 > (table.columns[title.column + 1] ?? Infinity);
+    if (!isLong || others.length > 0 || title.value || !row.every(isFree)) return row;
+    return [{ ...title, columns: table.columns.length - title.column, align: 'left' }];
   };
   return { ...table, rows: table.rows.map(inPlace) };
 }

@@ -1,5 +1,5 @@
 import { datesIn } from './dates';
-import { formatOf, isCounted, numbersIn } from './numbers';
+import { formatOf, numbersIn } from './numbers';
 import type { Notation } from './numbers';
 
 /** What one can calculate with, and how Excel shows it as the paper does. */
@@ -20,12 +20,11 @@ export function valuesIn<Cell extends Placed>(
   rows: readonly (readonly Cell[])[],
   usual: Notation,
 ): Map<Cell, CellValue> {
-  const cells = rows.flatMap((row) => (numbersColumns(row) ? [] : row)).filter(({ text }) => text);
+  const notation = { ...usual, isAccount: usual.isAccount || hasLosses(rows) };
+  const cells = rows.flat().filter(({ text }) => text);
   const columns = [...new Set(cells.map(({ column }) => column))].map((at) =>
     cells.filter((cell) => cell.column === at && cell.columns === 1),
   );
-  const isAccount = usual.isAccount || hasLosses(rows);
-  const notation = { ...usual, isAccount, hasCounts: columns.some(isCounted) };
   const across = cells.filter((cell) => cell.columns > 1).map((cell) => [cell]);
   const numbers = new Map([...columns, ...across].flatMap((own) => [...numbersIn(own, notation)]));
   const values = [...numbers].map(([cell, number]) => {
@@ -35,15 +34,8 @@ export function valuesIn<Cell extends Placed>(
   return new Map([...columns.flatMap((own) => [...datesIn(own, notation.dayOrder)]), ...values]);
 }
 
-/** “(1)”, “(2)” and “(3)” beside each other are names of columns. */
-function numbersColumns(row: readonly Placed[]): boolean {
-  const numbers = row.flatMap(({ text }) => (text ? Number(/^\((\d+)\)$/.exec(text)?.[1]) : []));
-  return numbers.length > 1 && numbers.slice(1).every((number, at) => number === (numbers[at] ?? 0) + 1);
-}
-
 const LOSS = /^\(\d+[.,]\d+\)$/;
 const GAIN = /^\d[\d.,]*[.,]\d+$/;
-
 /** A sum of shares in parentheses may stand without them. */
 const LEAST_GAINS = 3;
 

@@ -43,8 +43,11 @@ export function readField(field: PDFField): FieldValue {
 /** Boxes of one name that stand for different things are a choice, also where they are drawn as check boxes. */
 function readBoxes(field: PDFRadioGroup | PDFCheckBox): FieldValue {
   const names = field.acroField.getExportValues()?.map((name) => name.decodeText());
+  const value = inherited(field.acroField.dict, 'V');
   const boxes = field.acroField.getWidgets().map((widget, index) => {
-    const [own, state] = [widget.getOnValue(), widget.getAppearanceState()];
+    const own = widget.getOnValue();
+    // Where a box doesn't say what it shows, that is its field's value.
+    const state = widget.getAppearanceState() ?? (own === value ? own : undefined);
     return {
       name: names?.[index] ?? (own ? sayingOf(own) : ''),
       isOn: state !== undefined && state !== PDFName.of('Off'),

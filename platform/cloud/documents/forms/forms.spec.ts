@@ -36,6 +36,14 @@ it('tells which of several check boxes is ticked, whatever the encoding of its n
   expect(read('group')).toEqual({ type: 'radio', value: 'Mädchen', options: ['yes', 'März', 'Mädchen'] });
 });
 
+it('takes a box for ticked that says so only by the value of its field', () => {
+  const field = document.getForm().createCheckBox('paid');
+  field.addToPage(document.getPage(0), BOX);
+  field.check();
+  field.acroField.getWidgets()[0]?.dict.delete(PDFName.of('AS'));
+  expect(read('paid')).toEqual({ type: 'checkbox', value: true });
+});
+
 it('finds fields that are in no list, past references to deleted ones', () => {
   const form = document.getForm();
   const name = form.createTextField('name');

@@ -16,7 +16,7 @@ const pageOf = (text: string): PageContent => ({
   words: text.split('\n').flatMap((line, row) =>
     Array.from(line.matchAll(/\S+/g), ({ 0: word, index }): Word => {
       const [x0, y0] = [50 + index * WIDTH, 50 + row * LINE];
-      return { text: word, x0, x1: x0 + word.length * WIDTH, y0, y1: y0 + 12, size: 10, order: 0, font: FONT };
+      return { text: word, x0, x1: x0 + word.length * WIDTH, y0, y1: y0 + 12, size: 10, font: FONT };
     }),
   ),
 });

@@ -2,6 +2,7 @@ import { readFile, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import * as z from 'zod';
+import { archivePartOf } from '../archive/properties';
 import { openForEditing, saveEdited } from '../editing';
 import { withDocument } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
@@ -36,16 +37,21 @@ export const method = defineMethod({
 
     const [rewritten, path] = [join(tmpdir(), 'rewritten.pdf'), join(folder, 'optimized')];
     await writeFile(rewritten, await saveEdited(document));
-    await pack(rewritten, path, profile === 'web');
-    // Some documents can't be packed any better.
-    if ((await stat(path)).size >= bytes.length) await writeFile(path, bytes);
+    await pack(rewritten, path, profile === 'web', archivePartOf(document) === 1);
+    // Some documents can't be packed any better; for the web, their order may cost a little.
+    const limit = profile === 'web' ? bytes.length * 1.01 : bytes.length;
+    if ((await stat(path)).size >= limit) await writeFile(path, bytes);
     return { files: [{ path, name: file.name }], several: false };
   },
 });
 
-/** `forWeb` orders the file so that its first page shows before the rest has arrived. */
-async function pack(input: string, output: string, forWeb: boolean): Promise<void> {
-  const packing = ['--object-streams=generate', '--recompress-flate', '--compression-level=9'];
+/**
+ * `forWeb` orders the file so that its first page shows before the rest has arrived. An archive file remains one: all
+ * kinds end their streams with a new line, and the first has no packed objects.
+ */
+async function pack(input: string, output: string, forWeb: boolean, isFirstKind: boolean): Promise<void> {
+  const objects = `--object-streams=${isFirstKind ? 'disable' : 'generate'}`;
+  const packing = [objects, '--newline-before-endstream', '--recompress-flate', '--compression-level=9'];
   const order = forWeb ? ['--linearize'] : [];
   // Code 3 means success after repairs.
   await runProgram('qpdf', [...packing, ...order, input, output], { successCodes: [0, 3] });

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
-import { PdfDocument, lib, scratch } from '../pdfium';
+import { PdfDocument } from '../pdfium';
 import { defineMethod } from './method';
 
 export const method = defineMethod({
@@ -9,7 +9,7 @@ export const method = defineMethod({
     if (!file) throw new Error('There is no document.');
     const document = PdfDocument.open(await readFile(file.path));
     try {
-      const text = (key: string): string => readText(document, key);
+      const text = (key: string): string => document.property(key);
       const data = {
         pageCount: document.pageCount,
         encrypted: document.isProtected,
@@ -28,16 +28,6 @@ export const method = defineMethod({
     }
   },
 });
-
-function readText({ handle }: PdfDocument, key: string): string {
-  const size = lib.FPDF_GetMetaText(handle, key, 0, 0);
-  // A document without any properties doesn't even get an end of text.
-  if (size === 0) return '';
-  return scratch(size, (buffer) => {
-    lib.FPDF_GetMetaText(handle, key, buffer, size);
-    return lib.pdfium.UTF16ToString(buffer);
-  });
-}
 
 /** "D:20260729102030+02'00'" as ISO 8601; undefined for what is no such date. */
 function readDate(value: string): string | undefined {

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { Office } from '../conversion/office';
+import { officeProperties } from '../conversion/office-properties';
 import { readPage } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { provenDocument } from '../word/proven-document';
@@ -15,8 +16,9 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const office = new Office();
+    const properties = await officeProperties(task);
     const document = await readTwice(task, readPage, async (contents, usePage) => {
-      return provenDocument(contents, usePage, office, task.limitMs * PRINT_SHARE);
+      return provenDocument(contents, usePage, properties, office, task.limitMs * PRINT_SHARE);
     });
     const path = join(task.folder, 'document');
     await writeFile(path, document);

@@ -1,5 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { extname, join, parse } from 'node:path';
+import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { mapAtOnce } from '../at-once';
 import { printHtml } from '../conversion/browser';
@@ -9,11 +9,11 @@ import { distill } from '../conversion/eps';
 import { kindOf } from '../conversion/file-kind';
 import { joinDocuments } from '../conversion/join-documents';
 import { Office } from '../conversion/office';
-import { checkOfficeFile } from '../conversion/office-file';
+import { checkOfficeFile, isProtected, protectedFile } from '../conversion/office-file';
 import { picturePages } from '../conversion/picture-pages';
 import { useSimilarFonts } from '../conversion/similar-fonts';
 import { svgPage } from '../conversion/svg-page';
-import { decodeText } from '../conversion/text-encoding';
+import { readableText } from '../conversion/text-encoding';
 import { plainPage, xmlPage } from '../conversion/text-pages';
 import { withDocument } from '../pdfium';
 import { DocumentError, defineMethod } from './method';
@@ -38,13 +38,14 @@ const PARTS_AT_ONCE = 3;
 
 type File = MethodTask<unknown>['files'][number];
 
-async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unknown>): Promise<Uint8Array> {
+async function convert(file: File, bytes: Buffer, task: MethodTask<unknown>): Promise<Uint8Array> {
+  const { path, name } = file;
   const { limitMs, progress } = task;
+  const text = (): Promise<string> => readableText(name, bytes);
   const print = (page: PrintedPage): Promise<Buffer> => printHtml({ title: parse(name).name, ...page }, limitMs);
   switch (kindOf(name, bytes)) {
     case 'office':
-      checkOfficeFile(name, bytes);
-      return withPages(await readFile(await new Office().print(path, extname(name))));
+      return printOffice(file, bytes);
     case 'eps':
       return withPages(await distill(bytes));
     case 'picture':
@@ -52,15 +53,23 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
     case 'svg':
       return print(await svgPage(bytes));
     case 'html':
-      return print({ html: decodeText(bytes) });
+      return print({ html: await text() });
     case 'xml':
-      return print({ html: xmlPage(decodeText(bytes)) });
+      return print({ html: xmlPage(await text()) });
     case 'csv':
-      return joinDocuments(
-        await mapAtOnce(csvPages(decodeText(bytes)), PARTS_AT_ONCE, async (html) => print({ html })),
-      );
+      return joinDocuments(await mapAtOnce(csvPages(await text()), PARTS_AT_ONCE, async (html) => print({ html })));
     case 'text':
-      return print({ html: plainPage(decodeText(bytes)) });
+      return print({ html: plainPage(await text()) });
+  }
+}
+
+async function printOffice({ path, name }: File, bytes: Buffer): Promise<Buffer> {
+  checkOfficeFile(name, bytes);
+  try {
+    return withPages(await readFile(await new Office().print(path, name)));
+  } catch (error) {
+    const isUnread = error instanceof DocumentError && error.type === 'DocumentFailed';
+    throw isUnread && isProtected(bytes) ? protectedFile(name) : error;
   }
 }
 

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
+import { officeProperties } from '../conversion/office-properties';
 import { packedPages } from '../placed/packed-pages';
 import { readPage } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
@@ -31,7 +32,7 @@ export const method = defineMethod({
       };
     });
     const path = join(task.folder, 'slides');
-    await writeFile(path, presentationFile(size, slides));
+    await writeFile(path, presentationFile(size, slides, await officeProperties(task)));
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.pptx` }], several: false };
   },
 });

@@ -1,12 +1,14 @@
 import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import writeExcelFile from 'write-excel-file/universal';
+import type { Feature, Image } from 'write-excel-file/universal';
 import * as z from 'zod';
+import { officeProperties, PROPERTIES } from '../conversion/office-properties';
+import type { OfficeProperties } from '../conversion/office-properties';
 import { notationOf } from '../excel/numbers';
 import { PartMaker } from '../excel/parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
-import { seenPage } from '../excel/seen-page';
 import { sheetPages, withScans } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
@@ -22,8 +24,12 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
-      const seen = contents.map((content, index) => seenPage(content, (use) => usePage(index, use)));
-      const found = withScans(documentTree(seen));
+      // Doubtful words of a scan stay its picture.
+      const sure = contents.map((content) => ({
+        ...content,
+        words: content.words.filter(({ font }) => !font.isDoubtful),
+      }));
+      const found = withScans(documentTree(sure));
       if (found.pages.every(({ content }) => content.words.length === 0)) throw noText(contents);
       return [found, await treeFigures(found.pages, usePage)] as const;
     });
@@ -37,9 +43,22 @@ export const method = defineMethod({
     }));
     const path = join(task.folder, 'sheets');
     // The library's other ways to write a file leave the sizes of its parts out of their heads: LibreOffice calls it damaged.
-    const file = await writeExcelFile(sheets, { ...FONT, features: [printSetup(sheets)] }).toBlob();
+    const file = await writeExcelFile(sheets, {
+      ...FONT,
+      features: [printSetup(sheets), withProperties(await officeProperties(task))],
+    }).toBlob();
     await writeFile(path, Buffer.from(await file.arrayBuffer()));
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.xlsx` }], several: false };
+  },
+});
+
+const withProperties = (properties: OfficeProperties): Feature<Image['content']> => ({
+  files: {
+    transform: {
+      '[Content_Types].xml': { insert: () => PROPERTIES.contentType },
+      '_rels/.rels': { insert: () => PROPERTIES.relation },
+    },
+    write: { files: () => ({ [PROPERTIES.path]: PROPERTIES.write(properties) }) },
   },
 });
 

@@ -51,6 +51,10 @@ export class EnglishWords {
     return this.#words.has(name);
   }
 
+  knows(word: string): boolean {
+    return this.has(word) || this.hasName(word);
+  }
+
   /** Whether the dictionary knows most words of the text. */
   isEnglish(text: string): boolean {
     const words = text.match(/(?<!\p{L})\p{Ll}{3,}(?!\p{L})/gu) ?? [];

@@ -3,6 +3,7 @@ import * as z from 'zod';
 import type { EnglishWords } from './english-words';
 import { spansOf } from './spans';
 import type { Span } from './spans';
+import { toldNames } from './told-names';
 
 const NAME = "\\p{Lu}[\\p{L}'’-]+";
 const INITIAL = '(?:\\p{Lu}\\.? )?';
@@ -53,11 +54,18 @@ const CAPITALIZED_WORDS =
 /** Written like “JavaScript”, or what belongs to somebody. */
 const PRODUCT = /(?<!^(?:Mc|Mac|De|Di|La|Le|Van|Fitz))(?<=\p{Ll})\p{Lu}|['’]s$/u;
 
+const ENGLISH = /(?<!\p{L})(?:the|and|of)(?!\p{L})/iu;
+
 const PEOPLE = z.array(z.object({ offset: z.object({ start: z.number(), length: z.number() }) }));
 
 /** Persons by the words around them, by titles and by dictionaries; some are always missed. */
 export function namesIn(text: string, words: EnglishWords): Span[] {
-  const written = FORMS.flatMap((form) => spansOf(text, form));
+  // English writes “Boston, New York, and” and “Contact: Sales Team” as others write persons.
+  const isEnglish = ENGLISH.test(text) && words.isEnglish(text);
+  const isKnown = ({ from, to }: Span): boolean =>
+    (text.slice(from, to).match(/[\p{L}'’]+/gu) ?? []).every((word) => words.knows(word));
+  const told = toldNames(text).filter((span) => !isEnglish || !isKnown(span));
+  const written = [...FORMS.flatMap((form) => spansOf(text, form)), ...told];
   const guessed = [...firstNamed(text), ...unknownNames(text, words), ...knownNames(text)];
   return [...written, ...guessed.filter((span) => !isThing(text, span))];
 }
@@ -87,7 +95,7 @@ function unknownNames(text: string, words: EnglishWords): Span[] {
     const isName = ({ word }: { word: string }): boolean => !words.has(word) || FIRST_NAMES.has(word.toLowerCase());
     const name = parts.slice(parts.findIndex(isName), parts.findLastIndex(isName) + 1);
     const [first, last] = [name[0], name.at(-1)];
-    const isKnown = name.every(({ word }) => words.has(word) || words.hasName(word));
+    const isKnown = name.every(({ word }) => words.knows(word));
     if (!first || !last || first === last || isKnown || name.some(({ word }) => PRODUCT.test(word))) return [];
     return [{ from: first.from, to: last.to }];
   });

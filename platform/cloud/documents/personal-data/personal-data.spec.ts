@@ -25,6 +25,11 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     expect(found(text)).toEqual([]);
   });
 
+  it('is told from places and things that English names between commas and behind colons', () => {
+    expect(found('We have offices in Boston, New York, and Chicago. Our service, Data Recovery, is new.')).toEqual([]);
+    expect(found('My brother, Emre Yılmaz, signed the lease.')).toEqual(['NAME Emre Yılmaz']);
+  });
+
   it('doesn’t end within a word', () => {
     expect(found('In 12 Neue Stärken und 10 Alte Rößle')).toEqual([]);
   });
@@ -48,6 +53,30 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
       Under Debian and Multidisk Devices, Devices work. We met Klaus Nüßlein (Vorsitz und Leitung.`;
     const alone = found(text).filter((entry) => /^NAME \S+$/.test(entry));
     expect(alone).toEqual([]);
+  });
+
+  it.each([
+    ['Sehr geehrter Herr Dr. =Özdemir=, Ihre Frau, =Swantje Özdemir=, hat angerufen.'],
+    ['=Jürgen Krause=\nLindenstraße 14\n50667 Köln\n\nKündigung\n\nMit freundlichen Grüßen\n\n=Jürgen Krause='],
+    ['Nachname: =Yılmaz=\nVorname: =Emre=\nEhegatte: =Yılmaz, Ayşe=\nOrt: Köln'],
+    [
+      'Je soussigné, =Gérard MORVAN=, certifie que Mme =Solène Kerbrat= est employée par la Banque Postale et que le contrat a été signé par =Nadège Boucher=.',
+    ],
+    ['À l’attention de M. =Thierry Vasseur=\nService Clients\nNom et prénom du garant : =Farid Benkacem='],
+    [
+      'Estimada Sra. =Cifuentes=:\nEl contrato fue firmado por mi hermano, =Xabier Etxeberria=, en el Banco Santander.\nAtentamente,\n\n=Íñigo Lasa=',
+    ],
+    ['Herr =Bäumer= eröffnet die Sitzung, Verwalter =Bäumer= berichtet. Herr =Koch= bestellt den Koch.'],
+    ['Hiermit bevollmächtige ich meinen Sohn =Jens Wirth= gegenüber der Deutschen Post.'],
+    ['Arrendador: =Anselmo Quiroga Vidal=\nFdo.: =Anselmo Quiroga='],
+  ])('finds those who are named in “%s”, and nothing else', (sample) => {
+    const parts = sample.split('=');
+    const names = new Set(parts.filter((_, index) => index % 2 === 1));
+    const isTitle = /^(?:Herr|Dr|Mme|Sra)$/;
+    const marked = found(parts.join('')).flatMap(
+      (entry) => /^NAME (?:(?:Herr|Dr|Mme|Sra)\.? )*(.*)$/su.exec(entry)?.[1] ?? [],
+    );
+    expect(new Set(marked.filter((name) => !isTitle.test(name)))).toEqual(names);
   });
 
   it.each([

@@ -67,7 +67,8 @@ function channelsOf(dict: PDFDict): 1 | 3 | undefined {
   return channels === 1 || channels === 3 ? channels : undefined;
 }
 
-function onlyFilter(dict: PDFDict): unknown {
+/** How the file packs it, unless it does so in several steps. */
+export function onlyFilter(dict: PDFDict): unknown {
   const filter = dict.lookup(name('Filter'));
   if (!(filter instanceof PDFArray)) return filter;
   return filter.size() === 1 ? filter.lookup(0) : undefined;
@@ -92,7 +93,7 @@ export interface PackedPicture {
   width: number;
   height: number;
   /** What the file has to say about the packing. */
-  entries: { Filter: string; DecodeParms?: Record<string, number> };
+  entries: { Filter: string; DecodeParms?: Record<string, number>; BitsPerComponent?: number };
 }
 
 /** Changes the image, as `packLossless` does: a copy of it would hold its whole file once more. */

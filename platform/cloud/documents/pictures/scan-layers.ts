@@ -68,8 +68,9 @@ export async function replaceByLayers(document: PDFDocument, picture: FilePictur
   return true;
 }
 
-/** Whether layers can replace the picture: not if it has a transparency of its own. */
-export const canBeLayered = ({ stream }: FilePicture): boolean => !stream.dict.has(PDFName.of('SMask'));
+/** Whether layers can replace the picture: not if it has a transparency of its own, or can be hidden. */
+export const canBeLayered = ({ stream }: FilePicture): boolean =>
+  !['SMask', 'OC'].some((key) => stream.dict.has(PDFName.of(key)));
 
 async function separate(image: Sharp, width: number, height: number): Promise<Layers | undefined> {
   const color = await image.clone().toColourspace('srgb').removeAlpha().raw().toBuffer();

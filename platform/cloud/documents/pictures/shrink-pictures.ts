@@ -1,3 +1,4 @@
+import { PDFName, PDFStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { Sharp } from 'sharp';
 import { mapAtOnce } from '../at-once';
@@ -47,15 +48,24 @@ async function shrink(
   if (quality?.layers && place?.isScan && canBeLayered(picture)) {
     if (await replaceByLayers(document, picture, image)) return;
   }
-  const resized = quality && place ? resize(image, picture, (quality.dpi * place.longestSide) / 72) : image;
+  const isFree = quality && place && !hasMatte(picture);
+  const resized = isFree ? resize(image, picture, (quality.dpi * place.longestSide) / 72) : image;
   const packed = await pack(resized, isLossless, place && quality);
   if (packed.data.length < picture.stream.contents.length * MIN_GAIN) replacePicture(document, picture, packed);
+}
+
+/** Such a picture is only shown as long as it has the size of its mask. */
+function hasMatte({ stream }: FilePicture): boolean {
+  const mask = stream.dict.lookup(PDFName.of('SMask'));
+  return mask instanceof PDFStream && mask.dict.has(PDFName.of('Matte'));
 }
 
 function resize(image: Sharp, { width, height }: FilePicture, longestSide: number): Sharp {
   const scale = longestSide / Math.max(width, height);
   if (scale >= MIN_GAIN) return image;
-  return image.resize(Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale)));
+  const [across, down] = [width, height].map((side) => Math.max(1, Math.round(side * scale)));
+  // Some scanners write a page in strips: cut to their new shape, these would lose both ends.
+  return image.resize(across, down, { fit: 'fill' });
 }
 
 /** As it packs best; with `quality`, photographs may lose a little. */

@@ -5,16 +5,9 @@ import { fittedText } from './fitted-text';
 const font = { bold: false, italic: false, family: 'Arial' };
 
 const line = (text: string, x0: number, x1: number, y = 0) => {
-  const word: Word = { text, x0, x1, y0: y, y1: y + 10, size: 10, order: y, font };
+  const word: Word = { text, x0, x1, y0: y, y1: y + 10, size: 10, font };
   return { x0, x1, y0: y, y1: y + 10, words: [word] };
 };
-
-it('sets the dots behind a name as wide as they were, but not its letters', () => {
-  const { words } = fittedText({ lines: [line('Forgery..........', 0, 140)], align: 'left' }, { right: 300 });
-  expect(words.map(({ text }) => text)).toEqual(['Forgery', '..........']);
-  expect(words[0]?.spacing).toBeLessThan(0.5);
-  expect(words[1]?.spacing).toBeGreaterThan(5);
-});
 
 it('ends a short line with a break rather than to spread its letters', () => {
   const lines = [line('Supply/', 0, 36), line('Usage', 3, 31, 12), line('6.6', 10, 24, 24)];

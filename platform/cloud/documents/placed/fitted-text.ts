@@ -31,8 +31,6 @@ const [CLOSEST, WIDEST] = [-0.06, 0.12];
 const WIDER = 0.04;
 /** Signs that fill a line, to write on or to lead the eye. */
 const FILLER = /_{4,}|^([.…·-])\1{3,}$/u;
-/** Dots that lead from a name to what stands beside it. */
-const LEADER = /(?<=[^.…·])([.…·])\1{3,}$/u;
 
 /** What stands between two tabs of a line, and how wide it is drawn. */
 interface Stretch {
@@ -51,7 +49,7 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
   const size = sizeOf(lines.flatMap(({ words }) => words));
   const [closest, widest] = [Math.ceil((CLOSEST * size) / STEP), Math.floor((WIDEST * size) / STEP)];
   const stretches = lines.map((line) =>
-    runsOf(line.words.flatMap(filled), ({ tab }) => !tab).map((words, index): Stretch => {
+    runsOf(line.words.map(filled), ({ tab }) => !tab).map((words, index): Stretch => {
       const start = align === 'center' && index === 0 ? x0 : (words[0]?.x0 ?? 0);
       return { words, start, width: drawnWidth(words) };
     }),
@@ -128,17 +126,11 @@ function firstOf([word]: readonly PlacedWord[]): PlacedWord[] {
 }
 
 /** Signs that fill a room still do: a line consists of as many as it takes, and dots stand as far apart as they did. */
-function filled(word: PlacedWord): PlacedWord[] {
-  const [dots = ''] = LEADER.exec(word.text) ?? [];
-  const name = { ...word, text: word.text.slice(0, -dots.length) };
-  const x = word.x0 + (newWidth(name) ?? Infinity);
-  // The letters of a name keep their distances.
-  if (dots && x < word.x1)
-    return [{ ...name, x1: x }, ...filled({ ...word, text: dots, x0: x, isJoined: true, tab: undefined })];
+function filled(word: PlacedWord): PlacedWord {
   const [signs = ''] = FILLER.exec(word.text) ?? [];
   const [drawn, width] = [word.text, signs.slice(0, 1)].map((text) => newWidth({ ...word, text }));
-  if (!drawn || !width) return [word];
+  if (!drawn || !width) return word;
   const more = signs.startsWith('_') ? Math.max(1 - signs.length, Math.ceil((widthOf(word) - drawn) / width)) : 0;
   const text = word.text.replace(signs, signs.slice(0, 1).repeat(signs.length + more));
-  return [{ ...word, text, spacing: (widthOf(word) - drawn - more * width) / text.length }];
+  return { ...word, text, spacing: (widthOf(word) - drawn - more * width) / text.length };
 }

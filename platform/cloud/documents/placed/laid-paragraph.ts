@@ -35,7 +35,7 @@ export interface LaidParagraph {
 
 interface Program {
   /** What it calls a sign that it writes before the entries of a list. */
-  signOf(word: Word, next: PlacedWord): string | undefined;
+  signOf(word: Word): string | undefined;
   hyphen?: string;
   /** Whether all texts of a column end at its side. */
   isFixed?: boolean;
@@ -61,7 +61,7 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   const { words, right } = fittedText(paragraph, { ...program, right: place.right });
   const end = lines.length > 1 ? right : right + (words[0]?.size ?? 0);
   const [sign, second, ...others] = words;
-  const written = sign && second ? program.signOf(sign, second) : undefined;
+  const written = sign && second ? program.signOf(sign) : undefined;
   const [first] = lines;
   // Lines with a few larger letters stand as far apart as the others.
   const natural = Math.min(...lines.map((line) => naturalHeight(line.words)));

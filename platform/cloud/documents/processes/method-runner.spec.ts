@@ -32,14 +32,14 @@ describe('the process of a request', () => {
   /** Runs this text as the process, which gets the request as its first message. */
   async function run(
     script: string,
-    { limitMs = 20_000, signal = new AbortController().signal, onProgress = () => undefined } = {},
+    { limitMs = 20_000, signal = new AbortController().signal, onProgress = () => undefined, work = folder } = {},
   ) {
     const entry = join(folder, 'process.mjs');
     const start = `import { spawn } from 'node:child_process'; const wait = () => setInterval(() => {}, 1000);
       const sleep = (options) => spawn('sleep', ['${mark}'], { stdio: 'ignore', ...options });`;
     await writeFile(entry, `${start}\nprocess.on('message', async () => { ${script} });`);
     runner = new MethodRunner(entry);
-    return runner.run({ method: 'test', params: {}, files: [], folder, limitMs }, { signal, onProgress });
+    return runner.run({ method: 'test', params: {}, files: [], folder: work, limitMs }, { signal, onProgress });
   }
 
   const HOSTILE = `sleep({}); sleep({ detached: true }).unref(); sleep({ detached: true, env: {} });`;
@@ -59,6 +59,16 @@ describe('the process of a request', () => {
     if (expected instanceof RegExp) expect(outcome).toMatch(expected);
     else expect(outcome).toEqual(expected);
     expect(running()).toEqual([]);
+  });
+
+  it('blames a full disk, and no document, unless it knows better', async () => {
+    // Nobody can write there, so the system calls it full.
+    const work = '/proc';
+    const problem = (type: string) => `process.send({ problem: { type: '${type}', detail: 'It is damaged.' } });`;
+    await expect(run('process.exit(1);', { work })).rejects.toMatchObject({ status: 507 });
+    await expect(run(problem('DocumentFailed'), { work })).rejects.toThrow(/disk.* is full/);
+    await expect(run(problem('PasswordRequired'), { work })).rejects.toThrow('It is damaged.');
+    await expect(run(problem('DocumentFailed'))).rejects.toThrow('It is damaged.');
   });
 
   it('ends with its caller', async () => {

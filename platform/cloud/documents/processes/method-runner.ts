@@ -6,10 +6,12 @@ import { cpus, tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { invalidRequest, refusal } from '../errors';
+import { reasonOf } from '../full-disk';
 import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
 import type { MethodRequest } from './messages';
 import type { MethodResult } from '../methods/method';
+import { READINGS } from '../recognition/known-readings';
 import { RequestQueue } from './request-queue';
 import { isolation } from './isolation';
 import { protectionMissing } from './protection-missing';
@@ -36,8 +38,11 @@ export class MethodRunner {
   readonly #closing = new AbortController();
   readonly #running = new Set<Promise<MethodResult>>();
 
-  /** `entry` is the built `method-process.ts`. */
-  constructor(private readonly entry = fileURLToPath(new URL('./method-process.js', import.meta.url))) {}
+  /** `entry` is the built `method-process.ts`; in `readings` requests find what earlier ones have read in scans. */
+  constructor(
+    private readonly entry = fileURLToPath(new URL('./method-process.js', import.meta.url)),
+    private readonly readings?: string,
+  ) {}
 
   async run(request: MethodRequest, run: MethodRun): Promise<MethodResult> {
     const signal = AbortSignal.any([run.signal, this.#closing.signal]);
@@ -60,11 +65,16 @@ export class MethodRunner {
     const child = spawn('prlimit', [...limits(request.limitMs), ...start, process.execPath, this.entry], {
       detached: true,
       // Nothing else of this process's environment, which may hold secrets.
-      env: { PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },
+      env: {
+        ...{ PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },
+        ...(this.readings && { [READINGS]: this.readings }),
+      },
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     });
     try {
       return await outcomeOf(child, request, run);
+    } catch (error) {
+      throw await reasonOf(error, folder, request.folder);
     } finally {
       if (child.pid) await endProcesses(id, child.pid);
       await rm(folder, { recursive: true, force: true });

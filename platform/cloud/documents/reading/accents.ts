@@ -9,8 +9,6 @@ const MARKS: ReadonlyMap<string, string> = new Map(
 );
 /** The library may put an accent at the end of its line: how many characters away its letter is at most. */
 const REACH = 150;
-/** Some fonts call their hyphen by all names that it may have, one after the other. */
-const HYPHEN = /^[-\u00AD\u2010\u2011]$/;
 
 /** The letters as one reads them: “é” instead of “´” and “e” at one place. */
 export function withAccents(characters: readonly Character[]): Character[] {
@@ -27,11 +25,6 @@ export function withAccents(characters: readonly Character[]): Character[] {
     if (!found) return;
     const { letter, text } = found;
     changed.set(letter, { ...letter, text, accent: accent.index }).set(accent, undefined);
-  });
-  characters.forEach((sign, at) => {
-    const last = HYPHEN.test(sign.text) ? characters[at - 1] : undefined;
-    const isAgain = !!last && HYPHEN.test(last.text) && last.text !== sign.text;
-    if (isAgain && sign.box[0] === last.box[0] && sign.box[1] === last.box[1]) changed.set(sign, undefined);
   });
   if (changed.size === 0) return [...characters];
   return characters.flatMap((character) => (changed.has(character) ? (changed.get(character) ?? []) : character));

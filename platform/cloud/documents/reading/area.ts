@@ -13,6 +13,8 @@ type Sides = Pick<Area, 'x0' | 'x1'> & Partial<Area>;
 export const widthOf = (area: Sides): number => area.x1 - area.x0;
 export const heightOf = (area: Pick<Area, 'y0' | 'y1'>): number => area.y1 - area.y0;
 export const sizeOf = (area: Area): number => widthOf(area) * heightOf(area);
+/** How far down its middle lies. */
+export const levelOf = ({ y0, y1 }: Pick<Area, 'y0' | 'y1'>): number => (y0 + y1) / 2;
 
 /** The smallest area that holds all of them. */
 export function around(areas: readonly Area[]): Area {

@@ -1,12 +1,6 @@
-import { around } from './area';
-import type { Word } from './lines';
+import type { Side } from './grids';
+import type { Part } from './lines';
 import { SIDES } from './tolerances';
-
-/** White between two columns. */
-export interface Side {
-  from: number;
-  to: number;
-}
 
 /** What lines say for each point across: whether a column may end there. */
 export interface Votes {
@@ -19,7 +13,7 @@ export interface Votes {
 export const noVotes = (width: number): Votes => ({ white: new Float32Array(width), ends: new Float32Array(width) });
 
 /** Adds what a line says to what those above it say. */
-export function withVotes(votes: Votes, texts: readonly Word[][], x0: number): Votes {
+export function withVotes(votes: Votes, texts: readonly Part[], x0: number): Votes {
   const sums = { white: votes.white.slice(), ends: votes.ends.slice() };
   const add = (kind: keyof Votes, from: number, to: number, value: number): void => {
     const own = sums[kind];
@@ -27,12 +21,11 @@ export function withVotes(votes: Votes, texts: readonly Word[][], x0: number): V
     for (let x = Math.max(0, Math.round(from - x0)); x < end; x += 1) own[x] = (own[x] ?? 0) + value;
   };
   texts.forEach((text, index) => {
-    const { x0: from, x1: to } = around(text);
-    const [next] = texts[index + 1] ?? [];
+    const { x0: from, x1: to } = text;
+    const next = texts[index + 1];
+    const size = next?.words[0]?.size ?? 1;
     add('white', from, to, -SIDES.text);
-    const least = next?.isFirst ? SIDES.unwritten : 0;
-    if (next)
-      add('white', to, next.x0, Math.max(least, Math.min((next.x0 - to) / next.size - SIDES.blank, SIDES.white)));
+    if (next) add('white', to, next.x0, Math.min((next.x0 - to) / size - SIDES.blank, SIDES.white));
     add('ends', from - SIDES.near, from, SIDES.end);
     if (texts.length > 1) add('ends', to, to + SIDES.near, SIDES.end);
   });

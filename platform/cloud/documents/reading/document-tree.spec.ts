@@ -68,30 +68,6 @@ it('parts the cells of a drawn table where only texts show its columns, or amoun
     row.map((text, column): [number, number, string, number] => [places[column] ?? 0, 115 + at * 20, text, 10]),
   );
   expect(await tableOf({ texts, lines: grid([50, 500], 100, 4, 20) })).toEqual(rows);
-  const sites = [
-    ['Kent', '1,204', '98.5'],
-    ['Surrey', '87', '1,200.0'],
-    ['Essex', '355', '7.4'],
-  ];
-  // Both lines of names stand between two lines.
-  const names: typeof texts = [
-    [60, 112, 'County', 10],
-    [205, 112, 'Number of sites in 2020', 10],
-    [200, 124, 'Open', 10],
-    [300, 124, 'Closed', 10],
-  ];
-  const below = textRows(places, 145, sites, 20).map(([x, y, own]): [number, number, string, number] => [
-    x,
-    y,
-    own,
-    10,
-  ]);
-  const open = [...grid([50, 400], 130, 3, 20), ...grid([50, 400], 100, 1, 30)];
-  expect(await tableOf({ texts: [...names, ...below], lines: open })).toEqual([
-    ['County', 'Number of sites in 2020'],
-    ['', 'Open', 'Closed'],
-    ...sites,
-  ]);
   const sums: typeof texts = [
     [60, 112, 'Subtotal', 10],
     [300, 112, '£ 100.00', 10],
@@ -169,11 +145,6 @@ it.each([
     what: 'two amounts in one cell, since a line is missing',
     starts: [55, 255],
     lines: grid([50, 250, 400], 100, 4).filter(([, y0, , y1]) => y0 !== 132 || y1 !== 132),
-  },
-  {
-    what: 'a head in boxes, and rows without lines',
-    starts: [55, 155, 255, 325, 405],
-    lines: grid([50, 150, 250, 320, 400, 500], 100, 1),
   },
 ])('reads the rows of a table with $what', async ({ starts, lines }) => {
   const rows = [
@@ -268,6 +239,20 @@ it('keeps a large letter apart that begins a chapter, and the lines beside it in
   expect(textOf(blocks).replace(/\s+/g, ' ')).toBe(texts.map(([, , text]) => text).join(' '));
 });
 
+const page = (rows: string[][]): Drawn => ({
+  texts: textRows([55, 255], 72, rows),
+  lines: grid([50, 250, 400], 60, rows.length),
+});
+
+/** The first table of a document. */
+async function rowsOver(...drawn: Drawn[]): Promise<string[][]> {
+  const document = PdfDocument.open(await drawnDocument(drawn));
+  const contents = drawn.map((_, index) => document.page(index, readPage));
+  document.close();
+  const [table] = documentTree(contents).pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks));
+  return table?.kind === 'table' ? table.rows.map(({ cells }) => cells.map(({ blocks }) => textOf(blocks))) : [];
+}
+
 it('keeps a row without figures that opens a page, also where the page before has the same one', async () => {
   const week = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'].map((day) => [
     day,
@@ -275,17 +260,28 @@ it('keeps a row without figures that opens a page, also where the page before ha
   ]);
   const head = ['Day', 'Open'];
   const first = [head, ...week.slice(1), ...week, ...week, ...week, ...week, ...week];
-  const page = (rows: string[][]): Drawn => ({
-    texts: textRows([55, 255], 72, rows),
-    lines: grid([50, 250, 400], 60, rows.length),
-  });
-  const rowsOver = async (...drawn: Drawn[]): Promise<string[][]> => {
-    const document = PdfDocument.open(await drawnDocument(drawn));
-    const contents = drawn.map((_, index) => document.page(index, readPage));
-    document.close();
-    const [table] = documentTree(contents).pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks));
-    return table?.kind === 'table' ? table.rows.map(({ cells }) => cells.map(({ blocks }) => textOf(blocks))) : [];
-  };
   expect(await rowsOver(page(first), page([...week, ...week]))).toEqual([...first, ...week, ...week]);
   expect(await rowsOver(page(first), page([head, ...week]))).toEqual([...first, ...week]);
+});
+
+it('takes what the end of a page has cut off for the rest of its row', async () => {
+  const rows = Array.from({ length: 40 }, (_, at) => [`Hall ${at}`, 'Booked by the rowing']);
+  const next = ['Hall 40', 'Free'];
+  const whole = [...rows.slice(0, -1), ['Hall 39', 'Booked by the rowing\nclub until May']];
+  expect(await rowsOver(page(rows), page([['', 'club until May'], next]))).toEqual([...whole, next]);
+  expect(await rowsOver(page(rows), page([['', ''], next]))).toEqual([...rows, ['', ''], next]);
+  expect(await rowsOver(page(rows), page([['', 'Closed in May'], next]))).toEqual([
+    ...rows,
+    ['', 'Closed in May'],
+    next,
+  ]);
+});
+
+it('goes on with a list below the line at the foot of a page, also where its amounts begin elsewhere', async () => {
+  const rows = Array.from({ length: 45 }, (_, at) => [`Berth ${at}`, `${at + 10}.50`]);
+  const list = (x: number, own: string[][]): Drawn => ({
+    texts: [...textRows([55, x], 72, own), [50, 800, 'Harbour office', 9]],
+    lines: [[50, 790, 400, 790]],
+  });
+  expect(await rowsOver(list(255, rows.slice(0, 40)), list(235, rows.slice(40)))).toEqual(rows);
 });

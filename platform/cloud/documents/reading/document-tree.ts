@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { near, widthOf } from './area';
+import { overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { wordsIn } from './blocks';
 import type { Figure, Row, Table } from './blocks';
@@ -10,7 +10,10 @@ import { PageReader } from './page-tree';
 import type { Column } from './page-tree';
 import { runningLines } from './running-lines';
 import type { RunningLines } from './running-lines';
+import { isOpen, isSmall } from './table-rows';
 import { withWholeNumbers } from './whole-numbers';
+
+type Sides = Pick<Area, 'x0' | 'x1'>;
 
 export interface PageTree {
   content: PageContent;
@@ -29,8 +32,6 @@ export interface DocumentTree {
   frames: PageFrames;
 }
 
-/** In points: how exactly the columns of a table go on. */
-const SAME_SIDE = 12;
 /** How far down a page a table reaches that goes on over it; a shorter one had room for more rows. */
 const FULL = 0.7;
 
@@ -55,7 +56,7 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
     if (open && isContinued) {
       const rows = withoutHead(first.rows, open.rows);
       open.hasHeadOnce ||= rows.length === first.rows.length;
-      open.rows.push(...rows);
+      open.rows.push(...withRest(open.rows, rows));
       parts[0]?.[0]?.blocks.shift();
     }
     const last = parts.at(-1)?.at(-1)?.blocks.at(-1);
@@ -67,10 +68,29 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
   return { pages, frames };
 }
 
-const goesOn = (table: Table, next: Table): boolean =>
-  table.columns.length === next.columns.length &&
-  table.columns.length > 1 &&
-  [...table.columns, table.x1].every((side, index) => near(side, next.columns[index] ?? next.x1, SAME_SIDE));
+/** Whether each column stands below the same one: what begins it may be shorter or longer than on the page before. */
+function goesOn(table: Table, next: Table): boolean {
+  const [above, below] = [table, next].map(({ columns, x1 }) =>
+    columns.map((x0, index) => ({ x0, x1: columns[index + 1] ?? x1 })),
+  ) as [Sides[], Sides[]];
+  const isBelow = (column: Sides, other: Sides | undefined): boolean =>
+    !!other && overlapAcross(column, other) > Math.min(widthOf(column), widthOf(other)) / 2;
+  return above.length === below.length && above.length > 1 && below.every((side, index) => isBelow(side, above[index]));
+}
+
+/** The end of a page may cut a row: its texts go on in the first one of the next, which is left out here. */
+function withRest(before: readonly Row[], rows: readonly Row[]): readonly Row[] {
+  const [last = [], next = []] = [before.at(-1)?.cells, rows[0]?.cells];
+  const filled = last.filter(({ blocks }) => blocks.length > 0);
+  const goOn = next.flatMap(({ blocks }, at) => {
+    const [end, start] = [wordsIn(last[at]?.blocks ?? []).at(-1), wordsIn(blocks)[0]];
+    return start ? [!!end && (isSmall(start) || isOpen(end))] : [];
+  });
+  const isRest = goOn.length > 0 && goOn.length < filled.length && goOn.every(Boolean);
+  if (!isRest || last.length !== next.length) return rows;
+  for (const [at, cell] of last.entries()) cell.blocks = [...cell.blocks, ...(next[at]?.blocks ?? [])];
+  return rows.slice(1);
+}
 
 const contentOf = (row: Row | undefined): string =>
   (row?.cells ?? []).map((cell) => joinWords(wordsIn(cell.blocks))).join('\t');
@@ -80,16 +100,7 @@ function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
   const isBold = ({ cells }: Row): boolean =>
     wordsIn(cells.flatMap(({ blocks }) => blocks)).every(({ font }) => font.bold);
   const isHead = (row: Row): boolean => !/\d/.test(contentOf(row)) || isBold(row);
-  // Other rows may stand above it: it names all columns, and figures follow.
-  const names = before.findIndex(
-    (row, index) =>
-      row.cells.every(({ blocks }) => /^\D+$/.test(joinWords(wordsIn(blocks)))) &&
-      /\d/.test(contentOf(before[index + 1])),
-  );
-  const start = contentOf(before[names]) === contentOf(rows[0]) ? names : 0;
-  const first = rows.findIndex(
-    (row, index) => !isHead(row) || contentOf(row) !== contentOf(before[Math.max(0, start) + index]),
-  );
+  const first = rows.findIndex((row, index) => !isHead(row) || contentOf(row) !== contentOf(before[index]));
   return first < 0 ? [] : rows.slice(first);
 }
 
@@ -111,18 +122,14 @@ export function pageFrames(areas: readonly (Area | undefined)[], widths: readonl
     const within = (x: number): number => Math.max(MIN_MARGIN, Math.min(right, x));
     return area && { ...area, x0: within(area.x0), x1: within(area.x1) };
   });
+  const filled = own.filter((frame) => frame !== undefined);
+  const usual = median(filled.map(widthOf));
+  const left = median(filled.map(({ x0 }) => x0));
   const frames = own.map((frame, index) => {
-    const width = widths[index] ?? 0;
-    // Left and right pages differ.
-    const like = own.filter(
-      (other, place): other is Area => !!other && place % 2 === index % 2 && near(widths[place] ?? 0, width, 1),
-    );
-    const usual = median(like.map(widthOf));
     if (!frame || widthOf(frame) > usual * 0.95) return frame;
-    const x0 = Math.min(frame.x0, median(like.map((other) => other.x0)));
-    return { ...frame, x0, x1: Math.max(frame.x1, Math.min(width, x0 + usual)) };
+    const x0 = Math.min(frame.x0, left);
+    return { ...frame, x0, x1: Math.max(frame.x1, Math.min(widths[index] ?? 0, x0 + usual)) };
   });
-  const filled = frames.filter((frame) => frame !== undefined);
   return {
     frames,
     top: median(filled.map(({ y0 }) => y0)),

@@ -3,15 +3,13 @@ import { around, heightOf } from './area';
 import { noVotes, sidesBetween, withVotes } from './column-sides';
 import { cellsOf, middleOf, sideAt } from './grids';
 import type { Grid, Place, Side } from './grids';
-import { textsIn } from './line-texts';
-import { isFigure, linesOf } from './lines';
-import type { Line, Word } from './lines';
+import { linesOf } from './lines';
+import type { Line, Part, Word } from './lines';
 import type { Things } from './parts';
 import { isRunning } from './steps';
 import { columnsOf } from './table-columns';
 import { isNumber, rowsOf } from './table-rows';
 import { filled } from './tables';
-import { isMark } from './text-lines';
 import type { Cells, Filled } from './tables';
 import { PARTS, SIDES, TABLES } from './tolerances';
 
@@ -33,22 +31,17 @@ function cellsIn(grid: Grid, things: Things): Cells {
   const cells = filled(places, { xs, ys }, things);
   const rows = ys.map((_, at) => cells.filter(({ row }) => row === at));
   const areGroups = rows.some(isGroup);
-  const added = rows.flatMap((row) => edgesIn(row, xs, areGroups));
+  const added = rows.flatMap((row) => edgesIn(row, areGroups));
   const edges = [...ys, ...added].sort(byPlace);
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
     const [row = 0, end = 0] = [first, last];
     const isCut = edges.slice(row, end).some((edge) => added.includes(edge));
-    // What is parted at all is parted wherever nothing stands across.
-    const starts = edges.slice(row, end).flatMap((edge, by) => {
-      const isFree = cell.words.every(({ y0, y1 }) => y1 < middleOf(edge) + 1 || y0 > middleOf(edge) - 1);
-      return by === 0 || (isCut && isFree) ? [row + by] : [];
-    });
-    return starts.map((at, by) => ({ ...cell, row: at, rows: (starts[by + 1] ?? end) - at }));
+    if (!isCut) return [{ ...cell, row, rows: end - row }];
+    return Array.from({ length: end - row }, (_, by) => ({ ...cell, row: row + by, rows: 1 }));
   });
   const divided = { xs, ys: edges };
-  const parts = filled(all, divided, things).flatMap((place) => parted(place, divided));
-  return { ...divided, places: filled(parts, divided, things) };
+  return { ...divided, places: filled(all, divided, things) };
 }
 
 /** The sides of columns that no line parts, where the texts of cells below each other agree on them. */
@@ -57,31 +50,23 @@ const openSides = ({ xs, places }: Cells): Side[] =>
     const cells = places.filter(({ column, columns, words }) => column === at && columns === 1 && words.length > 0);
     if (cells.length < TABLES.leastLines || cells.some(({ blocks }) => blocks.length > 0)) return [];
     const { x0, x1 } = around(cells.flatMap(({ words }) => words));
-    const textsOf = textsIn(cells.flatMap(({ words }) => linesOf(words)));
-    const texts = cells.map(({ words }) => besideEachOther(words, textsOf));
+    const texts = cells.map(({ words }) => besideEachOther(words));
     const none = noVotes(Math.ceil(x1 - x0) + 2);
     const votes = texts.reduce((sum, own) => withVotes(sum, own, x0), none);
     const { sides, weight } = sidesBetween(none, votes);
     if (weight < SIDES.table) return [];
-    // A name may be wider than what stands below it.
-    const areas = texts.flat().map(around);
-    return sides.map((side) => {
-      const [from, to] = [x0 + side.from, x0 + side.to];
-      const end = Math.max(from, ...areas.map((text) => text.x1).filter((x) => x < to));
-      const start = Math.min(to, ...areas.map((text) => text.x0).filter((x) => x > end - 1));
-      return sideAt((end + start) / 2);
-    });
+    return sides.map((side) => sideAt(x0 + (side.from + side.to) / 2));
   });
 
-/** What stands beside each other in a cell, however many lines it has; the mark of a list's entry belongs to that. */
-function besideEachOther(words: readonly Word[], textsOf: (words: readonly Word[]) => Word[][]): Word[][] {
-  const texts = linesOf(words).flatMap((line) => {
-    const [first, ...others] = textsOf(line.words);
-    const isEntry = first?.length === 1 && isMark(first[0]) && !others.flat().every(isFigure);
-    return isEntry ? [[...first, ...others.flat()]] : [first ?? [], ...others];
+/** What stands beside each other in a cell, however many lines it has. */
+const besideEachOther = (words: readonly Word[]): Part[] =>
+  columnsOf(
+    linesOf(words).flatMap((line) => line.parts),
+    0,
+  ).map(({ x0, x1 }) => {
+    const own = words.filter((word) => word.x0 >= x0 && word.x0 < x1);
+    return { ...around(own), words: own };
   });
-  return columnsOf(texts.map(around), 0).map(({ x0, x1 }) => words.filter((word) => word.x0 >= x0 && word.x0 < x1));
-}
 
 /** Lines may be drawn along some cells only: others are parted as well where their texts leave them white. */
 function parted({ words, blocks, ...place }: Filled, { xs, ys }: Pick<Cells, 'xs' | 'ys'>): Place[] {
@@ -119,13 +104,13 @@ const isGroup = (cells: readonly Filled[]): boolean =>
   TABLES.leastPlaces;
 
 /** Where rows end between two drawn lines, since these part groups, or no cell has two amounts or grounds. */
-function edgesIn(cells: readonly Filled[], xs: readonly Side[], areGroups: boolean): Side[] {
+function edgesIn(cells: readonly Filled[], areGroups: boolean): Side[] {
   const texts = textsOf(cells);
   const hasSeveral = texts
     .map(linesOf)
     .some((lines) => lines.filter(isAmount).length > 1 || new Set(lines.map(groundOf)).size > 1);
   if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
-  if (!hasSeveral && !areGroups) return cells.flatMap((cell) => groupEdge(cell, xs)).slice(0, 1);
+  if (!hasSeveral && !areGroups) return [];
   const rows = rowsOf(texts).map((row) => around(row.flat()));
   return rows.slice(1).map(({ y0 }, index) => ({ from: rows[index]?.y1 ?? y0, to: y0 }));
 }
@@ -135,15 +120,3 @@ const groundOf = ({ words: [word] }: Line): string | undefined => word?.ground;
 /** Neither a date nor the number of a list's entry. */
 const isAmount = ({ words }: Line): boolean =>
   isNumber(words) && !words.some(({ text }) => /\d[./-]\d+[./-]\d|\.$/.test(text));
-
-/** Where the name of several columns ends, and their own names begin. */
-function groupEdge({ words, column, columns }: Filled, xs: readonly Side[]): Side[] {
-  const lines = columns > 1 ? linesOf(words) : [];
-  if (lines.some(({ parts }) => parts.some((part) => part.words.length > TABLES.mostWords))) return [];
-  return xs.slice(column + 1, column + columns).flatMap((side) => {
-    const isOpen = ({ parts }: Line): boolean => parts.every(({ x0, x1 }) => x1 < side.from + 1 || x0 > side.to - 1);
-    const at = lines.findIndex((line) => isOpen(line) && line.parts.length > 1);
-    const [above, below] = [lines[at - 1], lines[at]];
-    return above && below && !isOpen(above) && lines.slice(at).every(isOpen) ? [{ from: above.y1, to: below.y0 }] : [];
-  });
-}

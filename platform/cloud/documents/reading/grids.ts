@@ -23,11 +23,9 @@ export function gridsOn({ across, down, upright }: PageContent, charts: readonly
   if (across.length + down.length > CELLS.mostRules) return [];
   const isFree = (area: Area): boolean => !charts.some((chart) => holds(chart, area));
   const isTable = (grid: Grid): boolean => {
-    const [rows, columns, area] = [grid.ys.length - 1, grid.xs.length - 1, areaOf(grid)];
-    // The boxes and arrows of a diagram leave most places of their grid open.
-    if (rows * columns === 0 || cellsOf(grid).length < CELLS.leastShare * rows * columns) return false;
+    const places = (grid.ys.length - 1) * (grid.xs.length - 1);
     // A frame around the whole page holds no table.
-    return rows * columns > 1 || heightOf(area) < CELLS.pageFrame * upright.height;
+    return places > 1 || (places > 0 && heightOf(areaOf(grid)) < CELLS.pageFrame * upright.height);
   };
   return gridsOf(
     across.filter((rule) => isFree(levelArea(rule))),

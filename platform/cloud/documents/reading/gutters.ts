@@ -1,10 +1,8 @@
 import { around, heightOf, widthOf } from './area';
 import type { Area } from './area';
 
-type Thing = Area & { words?: readonly Area[] };
-
 /** White that runs down with something at both sides. It is as wide as that at least. */
-export function guttersOf(things: readonly Thing[], least: number): Area[] {
+export function guttersOf(things: readonly Area[], least: number): Area[] {
   const found: Area[] = [];
   const down = things.toSorted((a, b) => a.y0 - b.y0);
   const up = things.toSorted((a, b) => b.y1 - a.y1);
@@ -14,7 +12,7 @@ export function guttersOf(things: readonly Thing[], least: number): Area[] {
   let first = 0;
   for (const thing of down) {
     while ((down[first]?.y0 ?? Infinity) < thing.y0 - tallest) first += 1;
-    const beside: Thing[] = [];
+    const beside: Area[] = [];
     for (let at = first; (down[at]?.y0 ?? Infinity) < thing.y1; at += 1) {
       const other = down[at];
       if (other && other.x0 >= thing.x1 && other.y1 > thing.y0) beside.push(other);
@@ -33,7 +31,7 @@ export function guttersOf(things: readonly Thing[], least: number): Area[] {
 }
 
 /** Narrows it by each thing that reaches into it, up to the one that closes it. A single one may stand out into it. */
-function narrowed(white: Area, things: readonly Thing[], least: number): Area | undefined {
+function narrowed(white: Area, things: readonly Area[], least: number): Area | undefined {
   let last: Area | undefined;
   for (const thing of things) {
     if (thing.x1 <= white.x0 || thing.x0 >= white.x1) continue;
@@ -41,12 +39,8 @@ function narrowed(white: Area, things: readonly Thing[], least: number): Area | 
     if (Math.max(left, right) >= least) {
       Object.assign(white, left > right ? { x1: thing.x0 } : { x0: thing.x1 });
       last = undefined;
-    } else if (last || (left < 0 && right < 0 && !isOpen(thing, white))) return last ?? thing;
+    } else if (last || (left < 0 && right < 0)) return last ?? thing;
     else last = thing;
   }
   return undefined;
 }
-
-/** Whether the white goes on between its words: a justified line can have blanks as wide. */
-const isOpen = ({ words = [] }: Thing, white: Area): boolean =>
-  words.length > 0 && words.every((word) => word.x1 <= white.x0 || word.x0 >= white.x1);

@@ -4,7 +4,7 @@ import { withoutLeaders } from './leaders';
 const lineOf = (texts: readonly string[], step: number) =>
   texts.map((text, order) => {
     const [x0, font] = [50 + order * step, { bold: false, italic: false, family: 'Arial' }];
-    return { text, x0, x1: x0 + 8, y0: 100, y1: 110, size: 10, order, font };
+    return { text, x0, x1: x0 + 8, y0: 100, y1: 110, size: 10, font };
   });
 
 it('leaves out the dots that lead to a number, but not those in the empty cells of a table', () => {

@@ -1,5 +1,3 @@
-import { newWidth } from '../placed/letter-widths';
-import { widthOf } from './area';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 
@@ -8,12 +6,11 @@ const MIN_DOTS = 5;
 /** In letter sizes: dots that stand further apart are the empty cells of a table. */
 const MOST_WHITE = 3;
 const DOTS = /^[.·…]+$/u;
-const PARTS = /^(.*?)([.·…]{5,})(.*)$/u;
 
 /** Without the dots that lead the eye from a text to its number: what stands behind them knows it. */
 export function withoutLeaders(words: readonly Word[]): Word[] {
-  return words.some(({ text }) => DOTS.test(text) || PARTS.test(text))
-    ? linesOf(words).flatMap((line) => ledWords(line.words.flatMap(partsOf)))
+  return words.some(({ text }) => DOTS.test(text))
+    ? linesOf(words).flatMap((line) => ledWords(line.words))
     : [...words];
 }
 
@@ -35,19 +32,3 @@ function ledWords(words: readonly Word[]): Word[] {
   // At the end of a line, they are there to write on, and so are all others in it.
   return dots.length > 0 ? [...words] : result;
 }
-
-/** Dots may touch the words that they stand between, which are as wide as such letters are. */
-function partsOf(word: Word): Word[] {
-  const [, before = '', , after = ''] = PARTS.exec(word.text) ?? [];
-  if (!before && !after) return [word];
-  const [x0, x1] = [word.x0 + widthIn(word, before), word.x1 - widthIn(word, after)];
-  const dots = word.text.slice(before.length, word.text.length - after.length);
-  return [
-    { ...word, text: before, x1: x0 },
-    { ...word, text: dots, x0, x1 },
-    { ...word, text: after, x0: x1 },
-  ].filter(({ text }) => text);
-}
-
-const widthIn = (word: Word, text: string): number =>
-  newWidth({ ...word, text }) ?? (widthOf(word) * text.length) / word.text.length;

@@ -40,40 +40,18 @@ const WIDE = [
   [247, 'œ'],
   [255, 'ß'],
 ] as const;
-const [FIRST_ACCENTED, LAST] = [128, 255];
-/** Only such a font draws quotes and dashes here, and an “ff” and “fi” as high as capitals; others have low letters and accents. */
-const DRAWN_SIGNS = new Map([
-  [16, '"'],
-  [17, '"'],
-  [21, '–'],
-  [22, '–'],
-]);
-const [FF, FI, HIGH] = [27, 28, 600];
-/** Marks that such a font only puts on letters: whoever numbers by the order of use begins with them. */
-const ACCENTS = 11;
+const [FIRST, LAST] = [16, 255];
 const USUAL = ['a', 'e'].map((letter) => letter.charCodeAt(0));
 
 /**
- * TeX's fonts of dots call each letter by its number; undefined for other fonts, and where neither the numbers nor the
- * frames of the drawings, in thousandths, tell the numbering.
+ * TeX's fonts of dots call each letter by its number; undefined for other fonts, and for those without accented letters,
+ * which have the ones that are drawn as one before all others.
  */
-export function numberedLetters(names: Letters, frameOf: (name: string) => readonly number[]): Letters | undefined {
+export function numberedLetters(names: Letters): Letters | undefined {
   const codes = [...names].filter(([, name]) => name !== '.notdef');
-  const isNumbered = codes.every(([code, name]) => name === `a${code}` && code >= ACCENTS && code <= LAST);
-  const isText = USUAL.every((code) => names.has(code));
-  const isWide = ([code, name]: readonly [number, string]): boolean =>
-    code >= FIRST_ACCENTED ||
-    (DRAWN_SIGNS.has(code) && signAt(frameOf(name)) === DRAWN_SIGNS.get(code)) ||
-    ((code === FF || code === FI) && (frameOf(name)[3] ?? 0) > HIGH);
-  if (!isNumbered || !isText || !codes.some(isWide)) return undefined;
+  const isNumbered = codes.every(([code, name]) => name === `a${code}` && code >= FIRST && code <= LAST);
+  if (!isNumbered || !USUAL.every((code) => names.has(code))) return undefined;
   return new Map(
     WIDE.flatMap(([first, texts]) => Array.from(texts, (text, at) => [first + at, text.normalize('NFKC')] as const)),
   );
-}
-
-/** What the place of a sign in its line tells, where its font has no name for it: from the left lower corner, in thousandths. */
-export function signAt([left = 0, bottom = 0, right = 0, top = 0]: readonly number[]): string {
-  const [width, height] = [right - left, top - bottom];
-  if (bottom > 350) return width < 150 ? '’' : '"';
-  return bottom < 100 ? DRAWN : height > width / 2 ? '•' : '–';
 }

@@ -6,10 +6,10 @@ const font = { bold: false, italic: false, family: 'Arial' };
 /** Words on one line, each 20 points wide, with these gaps before them. */
 const line = (...words: readonly (readonly [text: string, gap: number])[]) => {
   let x1 = 0;
-  return words.map(([text, gap], order) => {
+  return words.map(([text, gap]) => {
     const x0 = x1 + gap;
     x1 = x0 + 20;
-    return { text, x0, x1, y0: 0, y1: 10, size: 10, order, font };
+    return { text, x0, x1, y0: 0, y1: 10, size: 10, font };
   });
 };
 
@@ -20,14 +20,6 @@ it.each([
       ['850', 3],
     ],
     ['1 850'],
-  ],
-  [
-    [
-      ['220', 0],
-      ['£660.00', 2],
-      ['3.1%', 6],
-    ],
-    ['220', '£660.00', '3.1%'],
   ],
   [
     [

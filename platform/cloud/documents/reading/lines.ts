@@ -1,6 +1,7 @@
-import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
+import { median } from '../usual-values';
+import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from './area';
 import type { Area } from './area';
-import { WHITE } from './tolerances';
+import { SIDES, WHITE } from './tolerances';
 
 export interface Font {
   bold: boolean;
@@ -26,8 +27,6 @@ export interface Word extends Area {
   /** Where its letters stand, if that is known. */
   base?: number;
   size: number;
-  /** Its place in the order of the file, which follows columns. */
-  order: number;
   font: Font;
   /** The color behind it, unless that is white; six hexadecimal digits. */
   ground?: string;
@@ -53,7 +52,7 @@ export interface Word extends Area {
   angle?: number;
 }
 
-/** Words without a wide gap between them. */
+/** A text of a line: between two of them is more than a blank. */
 export interface Part extends Area {
   words: Word[];
 }
@@ -79,9 +78,12 @@ export function linesOf(words: readonly Word[]): Line[] {
     if (row) add(row, word);
     else rows.push({ ...around([word]), words: [word] });
   }
-  return withSmallWords(rows)
-    .map(toLine)
-    .sort((a, b) => a.y0 - b.y0);
+  const lines = withSmallWords(rows).map(({ words: own, ...area }) => ({
+    ...area,
+    words: own.sort((a, b) => a.x0 - b.x0),
+  }));
+  const usual = median(lines.flatMap((line) => blanksOf(line.words))) || WHITE.gap / 2;
+  return lines.map((line) => ({ ...line, parts: partsOf(line.words, usual) })).sort((a, b) => a.y0 - b.y0);
 }
 
 type Row = Area & { words: Word[] };
@@ -144,31 +146,27 @@ function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {
   return middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4;
 }
 
-function toLine(row: Row): Line {
-  const words = row.words.sort((a, b) => a.x0 - b.x0);
-  const blanks = words.slice(1).map((word, index) => (word.x0 - (words[index]?.x1 ?? 0)) / word.size);
-  const usual = blanks.filter((blank) => blank < WHITE.widestBlank).sort((a, b) => a - b);
-  const parts: Part[] = [];
-  for (const word of words) {
-    const part = parts.at(-1);
-    if (part && !isApart(part.words.at(-1), word, usual)) add(part, word);
-    else parts.push({ ...around([word]), words: [word] });
-  }
-  return { ...around([row]), words, parts };
+function partsOf(words: readonly Word[], usual: number): Part[] {
+  const own = blanksOf(words);
+  const middle = median(own);
+  // The blanks of a justified line are wide, but all alike.
+  const alike = own.filter((blank) => near(blank, middle, SIDES.alike));
+  const blank = alike.length > 2 && alike.length > own.length * 0.7 ? Math.max(usual, middle) : usual;
+  return runsOf(words, (word, last) => {
+    const white = (word.x0 - last.x1) / word.size;
+    return !word.isAfterCut && !word.isFirst && white < (isSign(last) ? SIDES.signed : blank + SIDES.wider);
+  }).map((part) => ({ ...around(part), words: part }));
 }
 
-/** Whether there is more room before a word than between those of a sentence. */
-function isApart(last: Word | undefined, word: Word, blanks: readonly number[]): boolean {
-  if (word.isAfterCut) return true;
-  const gap = (word.x0 - (last?.x1 ?? 0)) / word.size;
-  // Figures never follow each other in one, and an amount with its sign is never the rest of a long number.
-  if (isFigure(word) && isFigure(last)) return gap > WHITE.gap || /^\p{Sc}/u.test(word.text);
-  // Half of the other blanks are narrower.
-  const own = gap < WHITE.widestBlank ? 1 : 0;
-  const middle = Math.floor((blanks.length - own) / 2);
-  const usual = blanks[gap > (blanks[middle] ?? 0) ? middle : middle + own] ?? WHITE.gap;
-  return gap > Math.max(WHITE.gap, WHITE.wider * usual);
-}
+/** It belongs to the text or number beside it, as a box to tick or a currency does. */
+const isSign = ({ text }: Word): boolean => /^[^\p{L}\p{N}]$/u.test(text);
+
+/** In sizes of the letters. */
+const blanksOf = (words: readonly Word[]): number[] =>
+  words
+    .slice(1)
+    .map((word, index) => (word.x0 - (words[index]?.x1 ?? 0)) / word.size)
+    .filter((blank) => blank > 0.1 && blank < WHITE.widestBlank);
 
 export const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
 

@@ -1,12 +1,12 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { decodeWindows } from '../conversion/text-encoding';
+import { decodeWindows } from '@orvend/platform-tools';
 import { openForEditing, saveEdited } from '../editing';
 import { writeMeanings } from '../letter-meanings';
 import { fontName } from '../page-objects';
 import { direct, lib, withDocument } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
-import { EURO_FONT, numberedLetters, signAt, textOfName } from './letter-names';
+import { EURO_FONT, numberedLetters, textOfName } from './letter-names';
 import type { Letters } from './letter-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -80,9 +80,8 @@ export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean
     const codes = unknown.get(face) ?? unknown.get(face.replace(/^[A-Z]{6}\+/, ''));
     const parts = font.lookup(name('DescendantFonts'));
     const isWide = parts instanceof PDFArray;
-    const ownOf = (): Letters => (isWide ? placedLetters(parts) : meaningsOf(font, face, [...(codes ?? [])]));
-    const meanings = codes ? ownOf() : new Map<number, string>();
-    if (meanings.size === 0) continue;
+    const meanings = codes && (isWide ? placedLetters(parts) : meaningsOf(font, face, [...codes]));
+    if (!meanings?.size) continue;
     // Fonts whose letters are drawings are named elsewhere, if at all.
     const drawn = font.lookup(name('Name'));
     if (!baseFont && drawn) font.set(name('BaseFont'), drawn);
@@ -119,31 +118,10 @@ function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Lett
     return new Map(Array.from(letters, (text, index) => [128 + index, text]));
   }
   const names = namesIn(font);
-  const drawings = font.lookup(name('CharProcs'));
-  // Some programs call each letter by its number in Windows, and number what has none there from zero on.
-  if (drawings instanceof PDFDict && [...names].every(([code, letter]) => letter === `${code}`)) {
-    const drawn = (code: number): string => signAt(frameOf(font, `${code}`));
-    return new Map(
-      [...names.keys()].map((code) => [code, code < 32 ? drawn(code) : decodeWindows(Uint8Array.of(code))]),
-    );
-  }
-  const numbered = drawings ? numberedLetters(names, (letter) => frameOf(font, letter)) : undefined;
+  const numbered = font.has(name('CharProcs')) ? numberedLetters(names) : undefined;
   const textOf = (code: number): string | undefined =>
     EURO_FONT.test(face) ? '€' : (numbered?.get(code) ?? textOfName(names.get(code) ?? ''));
   return new Map(codes.flatMap((code) => [[code, textOf(code) ?? ''] as const]).filter(([, text]) => text));
-}
-
-/** The room that a letter’s drawing says it takes, in thousandths. */
-function frameOf(font: PDFDict, letter: string): number[] {
-  const [drawings, matrix] = ['CharProcs', 'FontMatrix'].map((key) => font.lookup(name(key)));
-  const unit = matrix instanceof PDFArray ? matrix.lookup(0, PDFNumber).asNumber() : 0.001;
-  const content = contentOf(font.context, [drawings instanceof PDFDict ? drawings.get(name(letter)) : undefined]);
-  const sides = /^((?:\s*[-\d.]+){6})\s+d1/.exec(content ?? '')?.[1] ?? '';
-  return sides
-    .trim()
-    .split(/\s+/)
-    .slice(2)
-    .map((side) => 1000 * unit * Number(side));
 }
 
 /** What the font's program calls its letters, unless the document says otherwise. */

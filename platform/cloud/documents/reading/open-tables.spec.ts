@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import { textsIn } from './line-texts';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { openTable } from './open-tables';
@@ -13,7 +12,7 @@ const rowsAt = (y: number, starts: readonly number[], rows: readonly string[][])
     texts.map((text, column): Word => {
       const [x0, y0] = [starts[column] ?? 0, y + row * 14];
       const font = { bold: text === text.toUpperCase() && /[A-Z]/.test(text), italic: false, family: 'Arial' };
-      return { text, x0, x1: x0 + text.length * 5, y0, y1: y0 + 10, size: 10, order: row * 9 + column, font };
+      return { text, x0, x1: x0 + text.length * 5, y0, y1: y0 + 10, size: 10, font };
     }),
   );
 
@@ -41,32 +40,6 @@ it('gives each cell of a row its ground, also where the grounds meet beside the 
 const textsOf = (lines: readonly Line[]): string[][][] =>
   stretchesOf(lines).map(({ cells }) => cells.map((row) => row.map(joinWords)));
 
-it('parts columns with only a blank between them where words begin at one place behind texts of different lengths', () => {
-  const rows = [
-    ['ITEM', 'NO', 'UNIT', 'PRICE'],
-    ['Paper', '7', 'kg', '12.00'],
-    ['Pencils', '120', 'bags', '8.50'],
-    ['Ink', '40', 'l', '31.00'],
-    ['Glue', '1500', 'g', '2.00'],
-    ['Pins', '25000', 'pcs', '3.10'],
-  ];
-  // Numbers end where their units begin.
-  const words = rows.flatMap((texts, row) => {
-    const [, number = ''] = texts;
-    return rowsAt(100 + row * 14, [50, 297 - number.length * 5, 300, 380], [texts]);
-  });
-  expect(textsOf(linesOf(words))).toEqual([rows]);
-  // Words of one length show nothing.
-  const dates = [
-    ['12', 'May', 'Rent'],
-    ['14', 'May', 'Water'],
-    ['19', 'June', 'Rent'],
-  ];
-  expect(textsOf(linesOf(rowsAt(100, [50, 63, 200], dates)))).toEqual([
-    dates.map(([day, month, text]) => [`${day} ${month}`, text]),
-  ]);
-});
-
 /** Amounts end at one place. */
 const amountsAt = (y: number, ends: readonly number[], rows: readonly string[][]): Word[] =>
   rows.flatMap((texts, row) => {
@@ -84,15 +57,6 @@ it('keeps the lines of an address in its column that stand beside nothing', () =
   ];
   const words = [...amountsAt(100, [300], rows), ...rowsAt(190, [50], [['All prices are without tax']])];
   expect(textsOf(linesOf(words))[0]).toEqual(rows);
-});
-
-it('puts totals below their columns that stand far below these', () => {
-  const rows = ['May', 'June', 'July', 'August'].map((month, row) => [month, `4${row}.50`, `3${row}.25`, `1${row}.75`]);
-  const totals = ['Total', '1,166.00', '1,126.00', '1,046.00'];
-  const ends = [200, 250, 300];
-  expect(textsOf(linesOf([...amountsAt(100, ends, rows), ...amountsAt(200, ends, [totals])]))).toEqual([
-    [...rows, totals],
-  ]);
 });
 
 it('gives totals a column of their own behind the amounts that they sum up', () => {
@@ -128,16 +92,6 @@ it('puts a name above its column, although it begins and ends beside that', () =
   const rows = ['Under twelve', 'Under twenty', 'All others'].map((age, row) => [age, `${row + 3}`, `${row + 5}`]);
   const words = [...rowsAt(100, [50, 128, 240], [names]), ...rowsAt(114, [50, 168, 248], rows)];
   expect(textsOf(linesOf(words))).toEqual([[names, ...rows]]);
-});
-
-it('takes a justified line for one text, although some of its blanks are not written', () => {
-  const sentence = 'The only owners of the harbour have met today'.split(' ');
-  const starts = sentence.map((_, at) => 50 + [...sentence.slice(0, at), ''].join(' ').length * 5);
-  const words = rowsAt(100, starts, [sentence]).map((word, at) => ({
-    ...word,
-    ...(at % 3 ? { isFirst: true } : { isSpaced: true }),
-  }));
-  expect(textsIn(linesOf(words))(words)).toEqual([words]);
 });
 
 it('parts names that stand close to each other, but no sentence above a table', () => {

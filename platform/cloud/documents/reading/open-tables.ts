@@ -4,7 +4,7 @@ import type { Area } from './area';
 import { middleOf } from './grids';
 import type { Side } from './grids';
 import type { Stretch } from './stretches';
-import type { Rule, Shapes } from './shapes';
+import type { Shapes } from './shapes';
 import { columnOf, rowsOf } from './table-rows';
 import type { Rows } from './table-rows';
 import { tableOf } from './tables';
@@ -19,10 +19,9 @@ export function openTable(
 ): DrawnTable {
   const { x0, x1, y0, y1 } = around(lines);
   const height = median(lines.map(heightOf));
-  // A much longer line lies below what stands beside the table as well.
-  const isOwn = ({ from, to }: Rule): boolean =>
-    Math.min(x1, to) - Math.max(x0, from) > (to - from) * CELLS.leastStroke;
-  const rules = shapes.across.filter((rule) => rule.at > y0 - height && rule.at < y1 + height && isOwn(rule));
+  const rules = shapes.across.filter(
+    ({ from, to, at }) => at > y0 - height && at < y1 + height && Math.min(x1, to) > Math.max(x0, from),
+  );
   const rows = rowsOf(
     (cells[0] ?? []).map((_, column) => columnOf(cells, column)),
     rules.filter(({ from, to }) => 2 * (to - from) > x1 - x0).map(({ at }) => at),

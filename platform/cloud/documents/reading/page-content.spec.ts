@@ -1,12 +1,16 @@
 import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, it } from 'vitest';
 import { PdfDocument } from '../pdfium';
+import type { Word } from './lines';
 import { readPage } from './page-content';
 
 const text = (x: number, y: number, words: string): string => `BT /F 10 Tf ${x} ${y} Td (${words}) Tj ET `;
 
+const wordsIn = async (content: string, drawings?: Record<string, string>): Promise<string> =>
+  (await readWords(content, drawings)).map((word) => word.text).join(' ');
+
 /** The words of a page of 600 by 600 points; a font may consist of drawings. */
-async function wordsIn(content: string, drawings: Record<string, string> = {}): Promise<string> {
+async function readWords(content: string, drawings: Record<string, string> = {}): Promise<Word[]> {
   const drawing = await PDFDocument.create();
   const { node } = drawing.addPage([600, 600]);
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: StandardFonts.Helvetica };
@@ -23,9 +27,9 @@ async function wordsIn(content: string, drawings: Record<string, string> = {}): 
   node.set(PDFName.of('Resources'), context.obj({ Font: { F: font, T: drawn }, ExtGState: { G: { BM: 'Multiply' } } }));
   node.set(PDFName.of('Contents'), drawing.context.register(drawing.context.flateStream(content)));
   const document = PdfDocument.open(await drawing.save());
-  const words = document.page(0, (page) => readPage(page).words.map((word) => word.text));
+  const { words } = document.page(0, readPage);
   document.close();
-  return words.join(' ');
+  return words;
 }
 
 it('leaves out words that are cut off on any side, and keeps those whole of which half is seen', async () => {
@@ -37,6 +41,29 @@ it('leaves out words that are cut off on any side, and keeps those whole of whic
 it('parts texts of which one is cut off where the next begins', async () => {
   const cut = `q 90 90 50 30 re W n ${text(100, 100, 'Parenting')}Q `;
   expect(await wordsIn(`${cut}${text(143, 100, 'self-employed')}`)).toBe('Parenting self-employed');
+});
+
+it('lets a text begin where no blank is written, unless the page justifies its lines so', async () => {
+  const written = (...lines: string[]) =>
+    lines
+      .map((line, at) => `BT /F 10 Tf 100 ${400 - 14 * at} Td [(${line.replaceAll('|', ')-300(')})] TJ ET `)
+      .join('');
+  const beginsIn = async (content: string): Promise<string[]> =>
+    (await readWords(content)).filter(({ isFirst }) => isFirst).map((word) => word.text);
+  expect(await beginsIn(written('3|Paper towels', '4|Pencils and pens', 'Total of all'))).toEqual([
+    '3',
+    'Paper',
+    '4',
+    'Pencils',
+    'Total',
+  ]);
+  const justified = [
+    'The owners|of the harbour',
+    'have met|today, and all',
+    'of them|want to keep',
+    'it open|to the public',
+  ];
+  expect(await beginsIn(written(...justified))).toEqual([]);
 });
 
 it('leaves out what is painted over, and keeps what is written above that or shines through it', async () => {

@@ -137,18 +137,9 @@ const plainLetters = (text: string): string =>
     .normalize('NFKC')
     // An accent that is drawn by itself, beside its letter.
     .replace(/ (?=\p{M})/gu, '')
-    .replace(/[‘’“”–—‐‑\u00AD]/g, (sign) => PLAIN[sign] ?? '');
-
-const PLAIN: Record<string, string> = {
-  '‘': "'",
-  '’': "'",
-  '“': '"',
-  '”': '"',
-  '–': '-',
-  '—': '-',
-  '‐': '-',
-  '‑': '-',
-};
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”]/g, '"')
+    .replace(/[–—‐‑\u00AD]/g, '-');
 
 interface Letter {
   character: Character;

@@ -1,11 +1,10 @@
-import { around, heightOf, holds, near, overlapAcross, overlapDown, runsOf } from './area';
+import { around, heightOf, holds, levelOf, near, overlapDown, runsOf } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Figure, Table } from './blocks';
 import { drawnCells } from './drawn-tables';
 import { chartsIn, figuresOn } from './figures';
 import { areaOf, gridsOn } from './grids';
 import type { Grid } from './grids';
-import { linesOf } from './lines';
 import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
@@ -18,7 +17,7 @@ import type { RunningLines } from './running-lines';
 import { isMet, levelArea, uprightArea } from './shapes';
 import type { Rule, Shape, Shapes } from './shapes';
 import { tableOf } from './tables';
-import { CELLS, LINES, SHAPES, TABLES } from './tolerances';
+import { CELLS, LINES, SHAPES } from './tolerances';
 
 /** An area of running text, with all that stands in it. */
 export interface Column extends Area {
@@ -33,17 +32,11 @@ export class PageReader {
   /** Lines along words within their text, or around a table or the page, which part nothing in there. */
   readonly #marks = new Set<Rule>();
 
-  /** What may be a bullet: the head of an arrow touches its line. */
-  readonly #signs: readonly Shape[];
-
   constructor(
     private readonly page: PageContent,
-    drawings: readonly Shape[] = page.drawings,
+    /** What may be a bullet. */
+    private readonly signs: readonly Shape[] = page.drawings,
   ) {
-    const lines = page.across.map(levelArea);
-    this.#signs = drawings.filter(
-      (drawing) => !lines.some((line) => overlapAcross(line, drawing) > -1 && overlapDown(line, drawing) > -1),
-    );
     const charts = chartsIn(page);
     const grids = gridsOn(page, charts);
     const figures = figuresOn(page, charts, grids);
@@ -67,7 +60,7 @@ export class PageReader {
       ],
     };
     // A table in a cell of another is part of it, so the smallest come first.
-    for (const grid of grids) if (!this.#isOpenHead(grid, grids)) this.#takeTable(grid);
+    for (const grid of grids) this.#takeTable(grid);
     // What is left of them is a frame around the page.
     const sides = page.down.filter((rule) => !this.#drawn.has(rule));
     const isFrame = ({ from, to, at: y }: Rule): boolean =>
@@ -87,9 +80,9 @@ export class PageReader {
   }
 
   leaveOut({ head, foot, rules }: RunningLines): void {
+    for (const rule of rules) this.#drawn.add(rule);
     const returning = new Set([...head, ...foot].flatMap((line) => line.words));
     this.#things = { ...this.#things, words: this.#things.words.filter((word) => !returning.has(word)) };
-    for (const rule of rules) this.#drawn.add(rule);
   }
 
   /** From top to bottom; columns that stand beside each other are one part. `sides` are those of a single column. */
@@ -117,16 +110,6 @@ export class PageReader {
       across: across.filter((rule) => !this.#drawn.has(rule) && !this.#marks.has(rule)),
       down: down.filter((rule) => !this.#marks.has(rule)),
     };
-  }
-
-  /** Where only the names of columns stand in boxes, the table goes on below them, and its texts show its columns. */
-  #isOpenHead(grid: Grid, grids: readonly Grid[]): boolean {
-    const { x0, x1, y0, y1 } = areaOf(grid);
-    const below = { x0, x1, y0: y1, y1: y1 + (y1 - y0) * TABLES.headGap };
-    const isBelow = (area: Area): boolean => overlapAcross(area, below) > 0 && overlapDown(area, below) > 0;
-    if (grid.ys.length > 2 || grid.xs.length <= TABLES.leastPlaces) return false;
-    if (grids.some((other) => other !== grid && isBelow(areaOf(other)))) return false;
-    return linesOf(this.#things.words.filter((word) => holds(below, word))).some(({ parts }) => parts.length > 2);
   }
 
   #takeTable(grid: Grid): void {
@@ -199,13 +182,13 @@ export class PageReader {
     const rules = this.#shapes.across.filter(isLine).sort((a, b) => a.at - b.at);
     for (const rule of rules) this.#drawn.add(rule);
     // Neither a line nor a block stands within a paragraph.
-    const edges = [...rules.map(({ at }) => at), ...level.map(middleOf)].sort((a, b) => a - b);
+    const edges = [...rules.map(({ at }) => at), ...level.map(levelOf)].sort((a, b) => a - b);
     const paragraphs = [-Infinity, ...edges].flatMap((top, index) => {
-      const isHere = (word: Word): boolean => middleOf(word) >= top && middleOf(word) < (edges[index] ?? Infinity);
-      return paragraphsOf(words.filter(isHere), { drawings: this.#signs, frame: area });
+      const isHere = (word: Word): boolean => levelOf(word) >= top && levelOf(word) < (edges[index] ?? Infinity);
+      return paragraphsOf(words.filter(isHere), { drawings: this.signs, frame: area });
     });
     for (const { lines } of paragraphs) {
-      const sign = lines[0] && signOf(lines[0], this.#signs);
+      const sign = lines[0] && signOf(lines[0], this.signs);
       if (sign) this.#drawn.add(sign);
     }
     // Lines to write on may stand beside each other.
@@ -249,5 +232,3 @@ function layoutOf(parts: readonly Placed[], area: Area): Table {
   const columns = placed.map(({ x0 }) => x0);
   return { kind: 'table', ...around([area]), columns, rows: [{ cells, y0: area.y0, y1: area.y1 }], isLayout: true };
 }
-
-const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;

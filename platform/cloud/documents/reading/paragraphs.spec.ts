@@ -10,11 +10,11 @@ const font = { bold: false, italic: false, family: 'Arial' };
 const lines = (texts: readonly string[], [x, y]: readonly [number, number], size = 10): Word[] =>
   texts.flatMap((line, row) => {
     let x1 = x - size / 3;
-    return line.split(' ').map((text, order): Word => {
+    return line.split(' ').map((text): Word => {
       const x0 = x1 + size / 3;
       x1 = x0 + (text.length * size) / 2;
       const base = y + row * 1.2 * size;
-      return { text, x0, x1, y0: base - size, y1: base + size * 0.25, base, size, order, font };
+      return { text, x0, x1, y0: base - size, y1: base + size * 0.25, base, size, font };
     });
   });
 

@@ -3,7 +3,7 @@ import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } f
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
-import { goesOn, isRunning } from './steps';
+import { goesOn, hadNoRoom, isRunning } from './steps';
 import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
@@ -71,16 +71,14 @@ export function paragraphsOf(
     }));
 }
 
-/** The drawn bullet in front of a line; an icon consists of several pieces. */
+/** The drawn bullet in front of a line. */
 export function signOf<T extends Area>(line: Area, drawings: readonly T[]): T | undefined {
-  const touches = (a: Area, b: Area): boolean => overlapAcross(a, b) > 0 && overlapDown(a, b) > 0;
   return drawings.find(
     (sign) =>
       Math.max(widthOf(sign), heightOf(sign)) < MAX_SIGN &&
       overlapDown(sign, line) > 0 &&
       sign.x1 <= line.x0 &&
-      line.x0 - sign.x1 < 2 * heightOf(line) &&
-      drawings.filter((other) => touches(other, sign)).length === 1,
+      line.x0 - sign.x1 < 2 * heightOf(line),
   );
 }
 
@@ -93,8 +91,7 @@ const blocksOf = (lines: readonly TextLine[]): TextLine[][] =>
 
 /** Whether two lines have letters of one size, and aren't a heading above its text. */
 const isLike = (a: TextLine, b: TextLine): boolean =>
-  near(sizeOf(a.words), sizeOf(b.words), 0.8) &&
-  (isBold(a) === isBold(b) || (!isBold(a) && !endsSentence(a) && a.x1 > b.x1));
+  near(sizeOf(a.words), sizeOf(b.words), 0.8) && isBold(a) === isBold(b);
 
 const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font.bold);
 
@@ -117,7 +114,7 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
       (isRest(line, last) ||
         (isFull(last, line, right) && !isEnd(last) && line.y0 - last.y0 < usual + WHITE * heightOf(line))) &&
       !isElsewhere(line, paragraph, block[block.indexOf(line) + 1], isRest(line, last)) &&
-      !(isEntry(line) && (isSign(line) || endsSentence(last) || isSibling(line, paragraph[0]))) &&
+      !(isEntry(line) && (isSign(line) || endsSentence(last))) &&
       !hasBullet(line) &&
       !hasTab(last, line),
   );
@@ -154,7 +151,7 @@ function rightOf(block: readonly TextLine[], frame: Frame): number {
 /** Whether the next word had no room in a line. */
 const isFull = (line: TextLine, next: TextLine | undefined, right: number): boolean => {
   const [word] = next?.words ?? [];
-  return !word || line.x1 + widthOf(word) + word.size * 0.2 > right - 1;
+  return !word || hadNoRoom(line, word, right);
 };
 
 /**
@@ -169,8 +166,8 @@ function isElsewhere(
 ): boolean {
   const isNear = (a: TextLine, b: TextLine): boolean => near(a.x0, b.x0, sizeOf(line.words) * 0.8);
   if (!first || isNear(line, second ?? first)) return false;
-  // No first line begins as far to the right as one that ends at the right side, and nothing stands before its bullet.
-  if (first.x0 - line.x0 > (isBullet(first.words[0]) ? 0 : MAX_INDENT * sizeOf(line.words))) return true;
+  // No first line begins as far to the right as one that ends at the right side.
+  if (first.x0 - line.x0 > MAX_INDENT * sizeOf(line.words)) return true;
   return !!second || (line.x0 > first.x0 && !isEntry(first) && !isRest && !(next && isNear(line, next)));
 }
 
@@ -180,10 +177,6 @@ const isEntry = ({ words }: TextLine): boolean =>
 
 /** A dash may belong to a sentence, other bullets don't. */
 const isSign = ({ words: [word] }: TextLine): boolean => isBullet(word) && !/^[−–-]$/.test(word?.text ?? '');
-
-/** Whether it begins where another entry did; the rest of a sentence stands further to the right. */
-const isSibling = (line: TextLine, first: TextLine | undefined): boolean =>
-  !!first && isEntry(first) && near(line.x0, first.x0, 1);
 
 /** Within a sentence, “F. XIII” or a dash at the head of a line is no entry. */
 const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')]*$/u.test(words.at(-1)?.text ?? '');
@@ -209,9 +202,7 @@ function alignOf(lines: readonly TextLine[], frame: Sides, all: readonly TextLin
   // An entry as wide as its column only seems to stand in the middle.
   if (lines.some(({ words }) => words.some(({ tab }) => tab)) || lines.slice(0, 1).some(isEntry)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
-  // So does a text whose lines begin at one place.
-  const isText = lines.length > 1 && isFlush('x0', lines);
-  if (isIndented && !isText && lines.every((line) => isInMiddle(line, frame))) return 'center';
+  if (isIndented && lines.every((line) => isInMiddle(line, frame))) return 'center';
   // A line of a title may take the whole width.
   if (lines.length > 1 && isCentered(lines, frame)) return 'center';
   return isIndented && isFlush('x1', lines) && near(area.x1, frame.x1, 2) ? 'right' : 'left';

@@ -20,10 +20,10 @@ function text(x: number, y: number, width: number, lineCount: number, from = 0):
     const texts = source.splice(0, end);
     const blank = (width - texts.join('').length * LETTER) / (texts.length - 1);
     let x1 = x - blank;
-    return texts.map((word, order): Word => {
+    return texts.map((word): Word => {
       const x0 = x1 + blank;
       x1 = x0 + word.length * LETTER;
-      return { text: word, x0, x1, y0: y + line * PITCH, y1: y + line * PITCH + SIZE, size: SIZE, order, font };
+      return { text: word, x0, x1, y0: y + line * PITCH, y1: y + line * PITCH + SIZE, size: SIZE, font };
     });
   }).flat();
 }

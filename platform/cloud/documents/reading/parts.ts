@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from './area';
+import { around, heightOf, levelOf, near, overlapAcross, overlapDown, runsOf } from './area';
 import type { Area } from './area';
 import type { Block } from './blocks';
 import { guttersOf } from './gutters';
@@ -78,7 +78,7 @@ const pieceOf = (words: readonly Word[], blocks: readonly Block[] = []): Piece =
 /** First the columns of text, and what stands beside blocks; then the tables in between. */
 function parted(content: Content, gutters: readonly Area[], size: number): Part[] {
   for (const gutter of gutters) {
-    const isInside = ({ y0, y1 }: Area): boolean => (y0 + y1) / 2 >= gutter.y0 && (y0 + y1) / 2 < gutter.y1;
+    const isInside = (thing: Area): boolean => levelOf(thing) >= gutter.y0 && levelOf(thing) < gutter.y1;
     const own = { lines: content.lines.filter(isInside), blocks: content.blocks.filter(isInside) };
     const found = columnsAt(own, gutter, size) ?? besideBlocks({ ...own, lines: content.lines });
     if (found)
@@ -91,7 +91,7 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
   const isNext = (line: Line, last: Line): boolean =>
     !level.some(({ y0, y1 }) => y0 + y1 > last.y0 + last.y1 && y0 + y1 < line.y0 + line.y1);
   const found = runsOf(content.lines, isNext)
-    .flatMap((run) => stretchesOf(run, (stretch) => tableOf(stretch, size)?.kind === 'table'))
+    .flatMap((run) => stretchesOf(run))
     .flatMap((stretch) => tableOf(stretch, size) ?? []);
   let free = content.lines.filter((line) => !found.some(({ lines }) => lines.includes(line)));
   return withRest(
@@ -110,9 +110,9 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
 
 /** These parts, and what stands above, between and below them. */
 function withRest(content: Content, found: readonly Part[]): Part[] {
-  const tops = found.map((part) => middleOf(around([...part.lines, ...part.blocks])));
+  const tops = found.map((part) => levelOf(around([...part.lines, ...part.blocks])));
   const rest = [-Infinity, ...tops].map((top, index): Part => {
-    const isHere = (thing: Area): boolean => middleOf(thing) >= top && middleOf(thing) < (tops[index] ?? Infinity);
+    const isHere = (thing: Area): boolean => levelOf(thing) >= top && levelOf(thing) < (tops[index] ?? Infinity);
     return {
       kind: 'whole',
       lines: content.lines.filter((line) => isHere(line) && !found.some(({ lines }) => lines.includes(line))),
@@ -148,7 +148,7 @@ function tableOf(stretch: Stretch, size: number): Part | undefined {
 function linesIn(row: Rows[number], column: number, size: number): Line[] {
   const [cell, filled] = [row[column] ?? [], row.filter((words) => words.length > 0)];
   const [lines, { y0, y1 }] = [linesOf(cell), around(row.flat())];
-  const isCentred = filled.every((words) => near(middleOf(around(words)), (y0 + y1) / 2, size * PARTS.sameBase));
+  const isCentred = filled.every((words) => near(levelOf(around(words)), (y0 + y1) / 2, size * PARTS.sameBase));
   const hasSeveral = isCentred && filled.some((words) => words.length > 1 && linesOf(words).length > 1);
   if (!hasSeveral || lines.length === 0) return lines;
   return [{ ...around(cell), y0, y1, words: cell.map((word) => ({ ...word, base: y1 })), parts: [] }];
@@ -163,8 +163,6 @@ const isList = (columns: readonly (readonly Line[])[]): boolean =>
     return lines.filter(isSign).length > lines.length / 2;
   });
 
-const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
-
 /** Columns of text that run on by themselves at both sides of a gutter, in the order of reading. */
 function columnsAt(content: Content, gutter: Area, size: number): Part | undefined {
   const isLeft = ({ x0, x1 }: Area): boolean => x0 + x1 < gutter.x0 + gutter.x1;
@@ -176,7 +174,7 @@ function columnsAt(content: Content, gutter: Area, size: number): Part | undefin
     ),
   );
   const texts = pieces.map((piece) => linesOf(piece.words));
-  const isText = texts.every((lines) => isRunning(lines) && widthOf(around(lines)) > size * PARTS.leastWidth);
+  const isText = texts.every((lines) => isRunning(lines));
   if (!isText || stepOf(texts, size) > PARTS.mostStep) return undefined;
   if (words.filter(({ text }) => runsLeft(text)).length > words.length / 2) pieces.reverse();
   return { kind: 'columns', ...content, pieces: pieces.flatMap(columnsOfPiece) };

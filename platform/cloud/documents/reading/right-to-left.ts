@@ -1,5 +1,5 @@
 import type { Character } from '../pdfium';
-import { heightOf } from './area';
+import { heightOf, near, runsOf } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
 import type { Upright } from './upright';
@@ -29,6 +29,8 @@ const RUNS_RIGHT = /[\p{L}\p{N}]/u;
 const ALEF = /^[اأإآٱ]$/;
 /** By how much letters of one line may stand higher or lower, in heights of them. */
 const MAX_SHIFT = 0.35;
+/** From a letter that is read from the right (“l”) to the last one before any other (“r”), and the other way round. */
+const [LEFTWARD, RIGHTWARD] = [/l(?:[^r]*l)?/g, /r(?:[^l]*r)?/g];
 
 interface Letter extends Area {
   character: Character;
@@ -40,30 +42,19 @@ interface Letter extends Area {
  */
 export function inReadingOrder(characters: readonly Character[], upright: Upright): readonly Character[] {
   if (!characters.some(({ text }) => runsLeft(text))) return characters;
-  const ordered: Character[] = [];
-  let line: Character[] = [];
-  let first: Area | undefined;
-  const endLine = (): void => {
-    if (!line.some(({ text }) => runsLeft(text))) ordered.push(...line);
-    else ordered.push(...readLine(line.map((character) => ({ ...upright.toArea(character.box), character }))));
-    line = [];
-  };
-  for (const character of characters) {
-    if (character.text.trim()) {
-      const area = upright.toArea(character.box);
-      if (first && Math.abs(middleOf(area) - middleOf(first)) > MAX_SHIFT * heightOf(first)) {
-        endLine();
-        first = undefined;
-      }
-      first ??= area;
-    }
-    line.push(character);
-  }
-  endLine();
-  return ordered;
+  const isDrawn = ({ text }: Character): boolean => text.trim() !== '';
+  const lines = runsOf(characters, (character, _, line) => {
+    const first = line.find(isDrawn);
+    if (!first || !isDrawn(character)) return true;
+    const [area, start] = [character, first].map(({ box }) => upright.toArea(box)) as [Area, Area];
+    return near(area.y0 + area.y1, start.y0 + start.y1, 2 * MAX_SHIFT * heightOf(start));
+  });
+  return lines.flatMap((line) =>
+    line.some(({ text }) => runsLeft(text))
+      ? readLine(line.map((character) => ({ ...upright.toArea(character.box), character })))
+      : line,
+  );
 }
-
-const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
 
 function readLine(letters: readonly Letter[]): Character[] {
   const drawn = letters.filter(({ character }) => character.text.trim()).sort(byPlace);
@@ -74,9 +65,11 @@ function readLine(letters: readonly Letter[]): Character[] {
     line.push(character);
     if (!MARK.test(character.text)) end = Math.max(end, x1);
   }
-  const count = (isMeant: (character: Character) => boolean): number => line.filter(isMeant).length;
-  const read =
-    count(isLeftward) >= count(isRightward) ? fromRight(line) : turnRuns(line, isLeftward, isRightward, fromRight);
+  const kinds = line.map(({ text }) => (runsLeft(text) ? 'l' : RUNS_RIGHT.test(text) ? 'r' : ' '));
+  const isLeftward = kinds.filter((kind) => kind === 'l').length >= kinds.filter((kind) => kind === 'r').length;
+  const read = isLeftward
+    ? turnRuns(line.toReversed(), kinds.toReversed(), RIGHTWARD)
+    : turnRuns(line, kinds, LEFTWARD);
   const last = letters.at(-1)?.character;
   return last ? [...read, blankAt(last)] : read;
 }
@@ -86,27 +79,12 @@ const byPlace = (a: Letter, b: Letter): number =>
   a.x0 + a.x1 - b.x0 - b.x1 || Number(ALEF.test(b.character.text)) - Number(ALEF.test(a.character.text));
 
 export const blankAt = (character: Character): Character => ({ ...character, text: ' ', invented: true });
-const isLeftward = ({ text }: Character): boolean => runsLeft(text);
-const isRightward = ({ text }: Character): boolean => RUNS_RIGHT.test(text) && !runsLeft(text);
 
-const fromRight = (line: readonly Character[]): Character[] =>
-  turnRuns(line.toReversed(), isRightward, isLeftward, (run) => run.toReversed());
-
-/** Turns what lies between two letters of a kind, without any of the other kind. */
-function turnRuns(
-  line: readonly Character[],
-  isMeant: (character: Character) => boolean,
-  isOther: (character: Character) => boolean,
-  turn: (run: readonly Character[]) => Character[],
-): Character[] {
-  const result: Character[] = [];
-  for (let at = 0; at < line.length;) {
-    const start = line.findIndex((character, index) => index >= at && isMeant(character));
-    if (start < 0) return [...result, ...line.slice(at)];
-    const next = line.findIndex((character, index) => index > start && isOther(character));
-    const end = line.slice(0, next < 0 ? line.length : next).findLastIndex(isMeant) + 1;
-    result.push(...line.slice(at, start), ...turn(line.slice(start, end)));
-    at = end;
+function turnRuns(line: readonly Character[], kinds: readonly string[], run: RegExp): Character[] {
+  const result = [...line];
+  for (const { 0: found, index } of kinds.join('').matchAll(run)) {
+    const end = index + found.length;
+    result.splice(index, found.length, ...line.slice(index, end).reverse());
   }
   return result;
 }

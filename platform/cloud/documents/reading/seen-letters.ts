@@ -14,30 +14,31 @@ const STROKE = 0.25;
 
 /** Without words that lie outside the page, are cut off or painted over; one of which half is seen stays whole. */
 export function seenLetters(page: PdfPage): Character[] {
-  const objects = objectsOf(page);
+  const [objects, paper] = [objectsOf(page), page.box];
   const covers = objects.flatMap((object, at) => (isCover(object) ? [{ box: shownPart(object), at }] : []));
   const places = new Map(
     objects.flatMap((object, at) => {
       if (object.type !== OBJECT.text) return [];
       const isAbove = (cover: (typeof covers)[number]): boolean => cover.at > at && touch(cover.box, object.bounds);
       const above = isInvisible(object.handle) ? [] : covers.filter(isAbove);
-      return [[object.handle, { part: shownPart({ ...object, bounds: page.box }), above }] as const];
+      return [[object.handle, { part: shownPart({ ...object, bounds: paper }), above }] as const];
     }),
   );
   return page.withText((text) => {
-    const isSeen = ({ index, ink, box }: Character): boolean => {
-      const { part = page.box, above = [] } = places.get(direct.FPDFText_GetTextObject(text, index)) ?? {};
+    const placeOf = ({ index }: Character) =>
+      places.get(direct.FPDFText_GetTextObject(text, index)) ?? { part: paper, above: [] };
+    const isSeen = (letter: Character): boolean => {
+      const [{ part, above }, { ink, box }] = [placeOf(letter), letter];
       const isHidden = above.some((cover) => holds(cover.box, ink) && !isStroke(cover.box, box));
       return part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !isHidden;
     };
-    const partOf = ({ index }: Character): Box =>
-      places.get(direct.FPDFText_GetTextObject(text, index))?.part ?? page.box;
     // The text of a cell is cut off where that of the next one begins.
     const letters = withAccents(shownCharacters(page)).map((letter, at, all) => {
       const last = all[at - 1];
       if (!last || !isDrawn(letter) || !isDrawn(last)) return letter;
-      const part = partOf(last);
-      const isCut = !surrounds(part, last.ink) && !surrounds(part, letter.ink) && surrounds(partOf(letter), letter.ink);
+      const { part } = placeOf(last);
+      const isCut =
+        !surrounds(part, last.ink) && !surrounds(part, letter.ink) && surrounds(placeOf(letter).part, letter.ink);
       return isCut ? { ...letter, isAfterCut: true } : letter;
     });
     const words = runsOf(

@@ -1,5 +1,5 @@
 import type { Matrix } from '../layers';
-import { OBJECT, isRim, objectsOf, pointOf, shownPart } from '../page-objects';
+import { OBJECT, objectsOf, pointOf, shownPart } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib, readFloats, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
@@ -15,8 +15,6 @@ export interface Shape extends Area {
   color?: string;
   /** How many sides and curves it consists of. */
   sides?: number;
-  /** The colour of what shows only its rim. */
-  rim?: string;
 }
 
 /** A straight line along the page's sides. */
@@ -119,13 +117,7 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
     const piece = { ...cut(around(sides), shape), objects: shape.objects };
     // A thin area is as thick as it is, and a line that runs a little aslant only as its stroke.
     const own = fill === under ? 0 : Math.min(widthOf(piece), heightOf(piece));
-    const last = found.drawings.at(-1);
-    // Some programs paint the room around the text of a cell first.
-    if (last?.rim === fill && holds(last, piece)) {
-      found.drawings.pop();
-      found.grounds.push({ ...last, color: fill, objects: [...last.objects, ...piece.objects] });
-    } else if (isStraight && isThin(piece))
-      addRule(found, piece, { ...look, thickness: Math.max(look.thickness, own) });
+    if (isStraight && isThin(piece)) addRule(found, piece, { ...look, thickness: Math.max(look.thickness, own) });
     else if (!isStraight || !sides.every(isThin))
       found.drawings.push({
         ...piece,
@@ -136,7 +128,6 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
       // Of a frame, the inner side is cut out.
       const isFrame = [pieces[index - 1], pieces[index + 1]].some((other) => other && isAround(other.sides, sides));
       if (fill === PATTERN) found.drawings.push(piece);
-      else if (fill !== under && !isFrame && isRim(object)) found.drawings.push({ ...piece, rim: fill });
       else if (fill !== under && !isFrame) found.grounds.push({ ...piece, color: fill });
       if (stroke !== under || isFrame)
         for (const side of sides) addRule(found, cut(side, shape), { ...look, color: isFrame ? fill : stroke });
@@ -214,12 +205,12 @@ function addRule(found: Found, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from'
 function joined(rules: readonly Rule[]): Rule[] {
   const result: Rule[] = [];
   for (const rule of rules.toSorted((a, b) => a.at - b.at || a.from - b.from)) {
-    let same: Rule | undefined;
-    for (let index = result.length - 1; index >= Math.max(0, result.length - SHAPES.lookBack) && !same; index -= 1) {
-      const other = result[index];
-      if (!other || !near(other.at, rule.at, SHAPES.sameLine)) break;
-      if (rule.from <= other.to + SHAPES.gap && rule.to >= other.from - SHAPES.gap) same = other;
-    }
+    const same = result
+      .slice(-SHAPES.lookBack)
+      .findLast(
+        ({ at, from, to }) =>
+          near(at, rule.at, SHAPES.sameLine) && rule.from <= to + SHAPES.gap && rule.to >= from - SHAPES.gap,
+      );
     if (!same) result.push({ ...rule });
     else {
       const [from, to] = [Math.min(same.from, rule.from), Math.max(same.to, rule.to)];

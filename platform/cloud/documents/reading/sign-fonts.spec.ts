@@ -37,11 +37,6 @@ async function shown(signs: string, typed: string, BaseFont = 'Own'): Promise<st
   );
 }
 
-it('reads lines where a font draws them in place of braces and tildes, and no others', async () => {
-  expect(await shown('─═-_=lI', '}~-_=lI')).toBe('─═-_=lI');
-  expect(await shown('}~', '}~')).toBe('}~');
-});
-
 it('reads what fonts of signs show for the keys that type it, and leaves what no text can have to be drawn', async () => {
   expect(await shown('abc', '4lA', 'ABCDEF+D050000L')).toBe('✔●\uFFFD');
   expect(await shown('ab', '{¤', 'ABCDEF+MarVoSym')).toBe('◦€');

@@ -2,15 +2,10 @@ import { fontName } from '../page-objects';
 import { direct, lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { near } from './area';
-import { drawnSides, isSameDrawing, linesFor } from './letter-strokes';
+import { drawnSides, isSameDrawing } from './letter-strokes';
 
-/** Draws the sign for the key of “`”, as it is older than its place among all letters. */
-const RUPEE_FONT = /rupee/i;
 /** Keys, or their numbers in a font of signs; some documents say themselves what is meant. */
 const TYPED = /^[!-~\p{L}\u00A1-\u00BF\uF020-\uF0FF]$/u;
-/** Signs that look like a line in no usual font; some draw rules with them, single or double. */
-const RULING = /^[a-z\d{}~^`@#$%&*]$/i;
-const RULES = ['', '─', '═'] as const;
 /** Fonts of signs that everybody types with a keyboard, with what they have from these keys on; all else of them is drawn. */
 const SIGN_FONTS: readonly [RegExp, Readonly<Record<number, string>>][] = [
   [
@@ -22,6 +17,8 @@ const SIGN_FONTS: readonly [RegExp, Readonly<Record<number, string>>][] = [
   ],
   [/dingbats|D050000L/i, { 0x33: '✓✔✕✖✗✘', 0x48: '★', 0x6c: '●❍■❏❐❑❒▲▼◆❖' }],
   [/marvosym/i, { 0x7b: '◦', 0xa4: '€' }],
+  // The sign is younger than most fonts.
+  [/rupee/i, { 0x60: '₹' }],
   [/(?:web|wing)dings|awesome|icons/i, {}],
 ];
 /** In letter sizes. */
@@ -34,21 +31,15 @@ export function shownCharacters(page: PdfPage): Character[] {
   const characters = page.characters();
   const fonts = new Map<number, ReturnType<typeof fontOf>>();
   const capitals = new Map<string, readonly [number, number] | undefined>();
-  const rules = new Map<string, string>();
   return page.withText((text) =>
     characters.map((character) => {
       if (isHyphen(character)) return { ...character, text: '-' };
       if (!TYPED.test(character.text)) return character;
       const object = direct.FPDFText_GetTextObject(text, character.index);
-      const own = fonts.get(object) ?? fontOf(object);
-      fonts.set(object, own);
-      const { font, name, signs } = own;
-      if (character.text === '`' && RUPEE_FONT.test(name)) return { ...character, text: '₹' };
+      const { font, signs } = fonts.get(object) ?? fontOf(object);
+      fonts.set(object, { font, signs });
       if (!signs) {
         const key = `${font} ${character.text}`;
-        const rule = rules.get(key) ?? ruleFor(font, character.text);
-        rules.set(key, rule);
-        if (rule) return { ...character, text: rule };
         if (!capitals.has(key)) capitals.set(key, capitalFor(font, character.text));
         const sides = capitals.get(key);
         return sides && isDrawnSo(text, character, sides)
@@ -62,17 +53,11 @@ export function shownCharacters(page: PdfPage): Character[] {
   );
 }
 
-/** Some fonts take it for an equals sign, which would change a telephone number. */
-const isHyphen = ({ text, ink: [left, bottom, right, top] }: Character): boolean =>
-  text === '=' && top - bottom < 0.3 * (right - left);
-
 function fontOf(object: number) {
   const font = lib.FPDFTextObj_GetFont(object);
   const name = fontName(font);
-  return { font, name, signs: SIGN_FONTS.find(([form]) => form.test(name))?.[1] };
+  return { font, signs: SIGN_FONTS.find(([form]) => form.test(name))?.[1] };
 }
-
-const ruleFor = (font: number, letter: string): string => (RULING.test(letter) && RULES[linesFor(font, letter)]) || '';
 
 /** The sides of the capital that the font also calls a small letter: some texts are typed small and set in capitals. */
 function capitalFor(font: number, letter: string): [number, number] | undefined {
@@ -90,3 +75,7 @@ function isDrawnSo(text: number, { index, ink, size }: Character, [width, height
   const [across, up] = Math.abs(a) > Math.abs(b) ? sides : [sides[1], sides[0]];
   return near(across / (size * Math.hypot(a, b)), width, SAME) && near(up / (size * Math.hypot(c, d)), height, SAME);
 }
+
+/** Some fonts take it for an equals sign, which would change a telephone number. */
+const isHyphen = ({ text, ink: [left, bottom, right, top] }: Character): boolean =>
+  text === '=' && top - bottom < 0.3 * (right - left);

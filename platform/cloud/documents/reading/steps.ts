@@ -54,9 +54,17 @@ export function goesOn(line: AnyLine | undefined, next: AnyLine, right: number):
   const [last, below] = [line && lastText(line), lastText(next)];
   const [word] = below.words;
   if (!last || !word || next.y0 - last.y1 > heightOf(last)) return false;
-  const isFull = last.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
-  return isFull && isSentence(last.words) && /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) && !isMark(word);
+  return (
+    hadNoRoom(last, word, right) &&
+    isSentence(last.words) &&
+    /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) &&
+    !isMark(word)
+  );
 }
+
+/** Whether a line was full before the next word. */
+export const hadNoRoom = (line: Area, word: Word, right: number): boolean =>
+  line.x1 + widthOf(word) + word.size * 0.2 > right - 1;
 
 /** The blanks of a justified line are all alike, however wide they are. */
 export const isOneText = ({ words, parts = [] }: AnyLine): boolean => {

@@ -1,10 +1,10 @@
 import { median } from '../usual-values';
-import { around, heightOf, near, runsOf } from './area';
+import { around, heightOf, near, overlapAcross, runsOf } from './area';
 import { noVotes, sidesBetween, withVotes } from './column-sides';
-import type { Side, Votes } from './column-sides';
-import { textsIn } from './line-texts';
+import type { Votes } from './column-sides';
+import type { Side } from './grids';
 import { isFigure } from './lines';
-import type { Line, Word } from './lines';
+import type { Line, Part, Word } from './lines';
 import { goesOn } from './steps';
 import { besideEachOther, columnOf } from './table-rows';
 import type { Rows } from './table-rows';
@@ -17,42 +17,21 @@ export interface Stretch {
   cells: Rows;
 }
 
-/** Rows with the names of columns. */
-const MOST_NAMES = 4;
-
 /** Parts lines so that those which stay together agree best on the sides of their columns, however narrow the white is. */
-export function stretchesOf(lines: readonly Line[], isTable: (stretch: Stretch) => boolean = () => true): Stretch[] {
-  const distances = lines.slice(1).map((line, index) => distanceOf(line, lines[index]));
-  const most = median(distances) + SIDES.distance;
-  const isNext = (line: Line, last: Line): boolean =>
-    (distanceOf(line, last) < most || isTotal(line)) &&
-    // What dots lead to stands in no column.
-    ![line, last].some(({ words }) => words.some((word) => word.isLed));
-  const textsOf = textsIn(lines);
-  return runsOf(lines, isNext).flatMap((run) => stretchesIn(run, textsOf, isTable));
+export function stretchesOf(lines: readonly Line[]): Stretch[] {
+  // What dots lead to stands in no column.
+  const isLed = ({ words }: Line): boolean => words.some((word) => word.isLed);
+  return runsOf(lines, (line, last) => !isLed(line) && !isLed(last)).flatMap((run) => stretchesIn(run));
 }
 
-/** A name and several amounts may stand far below the columns that they sum up. */
-const isTotal = ({ parts: [name, ...amounts] }: Line): boolean =>
-  !name?.words.some(isFigure) &&
-  amounts.length > 2 &&
-  amounts.every(({ words }) => words.every((word) => isFigure(word) && /\d[.,]\d/.test(word.text)));
-
-/** In heights of a line. */
-const distanceOf = (line: Line, last: Line | undefined): number => (line.y0 - (last?.y1 ?? 0)) / heightOf(line);
-
-function stretchesIn(
-  lines: readonly Line[],
-  textsOf: (words: readonly Word[]) => Word[][],
-  isTable: (stretch: Stretch) => boolean,
-): Stretch[] {
+function stretchesIn(lines: readonly Line[]): Stretch[] {
   const { x0, x1 } = around(lines);
   // What stands beside each other may stand a little higher or lower, and is not parted.
   const rows = besideEachOther(lines);
-  const whiteAbove = (at: number): number => distanceOf(rows[at]?.[0] as Line, rows[at - 1]?.at(-1));
+  /** In heights of a line. */
+  const whites = rows.map(([line], at) => (line ? (line.y0 - (rows[at - 1]?.at(-1)?.y1 ?? 0)) / heightOf(line) : 0));
   const votes = [noVotes(Math.ceil(x1 - x0) + 2)];
-  for (const row of rows)
-    votes.push(row.reduce((sum, { words }) => withVotes(sum, textsOf(words), x0), votes.at(-1) as Votes));
+  for (const row of rows) votes.push(row.reduce((sum, { parts }) => withVotes(sum, parts, x0), votes.at(-1) as Votes));
   /** The best way to part the first rows: how much they agree then, and where the last stretch begins. */
   const best = [{ weight: 0, from: 0, sides: [] as Side[] }];
   /** No table begins or ends within a sentence, nor before a line that stands closer to it than to the next one. */
@@ -63,21 +42,28 @@ function stretchesIn(
       !!line?.parts.some(({ x0: from, x1: to }) => near(from, below?.x0 ?? 0, 2) || near(to, below?.x1 ?? 0, 2));
     // Several lines may stand below the last text of a row.
     const next = rows.findIndex(([line], index) => index > at && !(line?.parts.length === 1 && isBelow(line)));
-    const isRest = (above?.parts.length ?? 0) > 1 || isWithin[at - 1];
-    const isClose = below?.parts.length === 1 && whiteAbove(at) < Math.min(0.5, next < 0 ? 1 : whiteAbove(next) - 0.25);
+    // The rest of a cell stays below it; what reaches below others is a text of its own.
+    const isInCell = above?.parts.filter((part) => below && overlapAcross(part, below) > 0).length === 1;
+    const isRest = isInCell && (above.parts.length > 1 || isWithin[at - 1]);
+    const isClose = below?.parts.length === 1 && (whites[at] ?? 0) < Math.min(0.5, (whites[next] ?? 1.25) - 0.25);
     isWithin.push(!!below && isBelow(above) && ((isRest && isClose) || goesOn(above, below, x1)));
   });
+  const usual = median(whites.filter((_, at) => at > 0 && !isWithin[at]));
+  /** By how much the white between all rows down to each is wider than usual. */
+  const gaps = [0];
+  for (const white of whites.slice(1)) gaps.push((gaps.at(-1) ?? 0) + Math.max(0, white - usual));
   rows.forEach((_, last) => {
     let found = { weight: best[last]?.weight ?? 0, from: last, sides: [] as Side[] };
     for (let from = Math.max(0, last - SIDES.mostLines); from < last; from += 1) {
       const { sides, weight } = sidesBetween(votes[from] as Votes, votes[last + 1] as Votes);
-      const all = (best[from]?.weight ?? 0) + weight - SIDES.table;
+      const all =
+        (best[from]?.weight ?? 0) + weight - SIDES.table - SIDES.parting * ((gaps[last] ?? 0) - (gaps[from] ?? 0));
       if (sides.length > 0 && all > found.weight && !isWithin[from] && !isWithin[last + 1])
         found = { weight: all, from, sides };
     }
     best.push(found);
   });
-  const texts = rows.map((row) => row.flatMap(({ words }) => textsOf(words)));
+  const texts = rows.map((row) => row.flatMap(({ parts }) => parts));
   const stretches: Stretch[] = [];
   const placesOf = (sides: readonly Side[]): number[] => sides.map((side) => x0 + (side.from + side.to) / 2);
   const cellsIn = (start: number, stop: number, sides: readonly Side[]): Rows =>
@@ -91,32 +77,34 @@ function stretchesIn(
       const apart = [...cellsIn(above.from, from, above.sides), ...cellsIn(from, end, sides)];
       const isSame = 2 * Math.min(above.sides.length, sides.length) >= all.length;
       const areApart = apart.every((row, at) => filledIn(row) <= filledIn(cells[at] ?? []));
-      if (!isSame || !areApart || !isTable({ lines: rows.slice(above.from, end).flat(), cells })) break;
+      if (!isSame || !areApart) break;
       [from, sides] = [above.from, all];
     }
     const places = placesOf(sides);
-    const amounts = texts.slice(from, end).flatMap((own) => own.filter((text) => text.every(isFigure)));
-    const ends = new Set(amounts.map((text) => Math.round(around(text).x1)));
     /** The cells of a row that names columns: names may be longer than these, and stand close to each other. */
     const namesAt = (at: number): Word[][] | undefined => {
       const names = (rows[at] ?? []).flatMap(namesIn);
       const cells = cellsOf(names, places);
       const isApart = cells.filter(({ length }) => length > 0).length === names.length && names.length > 1;
-      return isApart && names.every(({ length }) => length <= TABLES.mostWords) ? cells : undefined;
+      return isApart && names.every(({ words }) => words.length <= TABLES.mostWords) ? cells : undefined;
     };
+    /** The last row of a table above names nothing. */
     const isNamed = (at: number): boolean =>
-      whiteAbove(at) < 1 && !goesOn(rows[at - 1]?.at(-1), rows[at]?.[0] as Line, x1) && !!namesAt(at - 1);
+      best[at]?.sides.length === 0 && !!namesAt(at - 1) && !goesOn(rows[at - 1]?.at(-1), rows[at]?.[0] as Line, x1);
     let start = from;
-    if (sides.length > 0) while (from - start < MOST_NAMES && isNamed(start)) start -= 1;
+    if (sides.length > 0) while (isNamed(start)) start -= 1;
     // Texts above a table say nothing of its columns either, but stand further away than its rows.
     let first = start;
     while (first < end - 1 && texts[first]?.length === 1) first += 1;
-    const white = median(rows.slice(first + 1, end).map((_, at) => whiteAbove(first + 1 + at)));
-    for (let at = first; at > start; at -= 1) if (whiteAbove(at) > white + PARTS.closeLines) start = at;
+    const white = median(whites.slice(first + 1, end)) + PARTS.closeLines;
+    start = Math.max(
+      start,
+      whites.findLastIndex((own, at) => at > start && at <= first && own > white),
+    );
     const cells = texts.slice(start, end).map((own, index) => {
       const at = start + index;
       const isHead = at < from || (at === from && own.length < places.length);
-      return (isHead && namesAt(at)) || cellsOf(own, places, ends);
+      return (isHead && namesAt(at)) || cellsOf(own, places, true);
     });
     stretches.unshift({ lines: rows.slice(start, end).flat(), cells: withoutLoose(cells) });
     end = start;
@@ -126,29 +114,20 @@ function stretchesIn(
 
 const filledIn = (row: Rows[number]): number => row.filter(({ length }) => length > 0).length;
 
-/** Parted by any white that is wider than a blank or, where blanks are written, by the lack of one; a note's mark is smaller. */
-function namesIn({ words }: Line): Word[][] {
-  const isWritten = words.some(({ isSpaced }) => isSpaced);
-  return runsOf(
-    words,
-    (word, last) =>
-      word.x0 - last.x1 < WHITE.least * word.size &&
-      (!isWritten || !!word.isSpaced || !!word.isJoined || word.size < last.size),
-  );
-}
+/** Parted by any white that is wider than a blank. */
+const namesIn = ({ words }: Line): Part[] =>
+  runsOf(words, (word, last) => word.x0 - last.x1 < WHITE.least * word.size).map((own) => ({
+    ...around(own),
+    words: own,
+  }));
 
-/**
- * Each text belongs to the column that it begins in, and what ends where amounts do, which may reach out to the left, to that
- * of its middle; so does all where it isn't known where amounts end.
- */
-function cellsOf(texts: readonly Word[][], sides: readonly number[], ends?: ReadonlySet<number>): Word[][] {
+/** Each text belongs to the column that it begins in, and amounts, which may reach out to the left, to that of their middle. */
+function cellsOf(texts: readonly Part[], sides: readonly number[], isRow = false): Word[][] {
   const row: Word[][] = [[], ...sides.map(() => [])];
   const columnAt = (at: number): number => sides.filter((side) => side < at).length;
-  for (const text of texts) {
-    const { x0, x1 } = around(text);
+  for (const { x0, x1, words } of texts) {
     const [first, middle] = [columnAt(x0 + 1), columnAt((x0 + x1) / 2)];
-    const isAmount = text.every(isFigure) || (ends?.has(Math.round(x1)) && row[first]?.length === 0);
-    row[!ends || (isAmount && columnAt(x1) < first + 2) ? middle : first]?.push(...text);
+    row[!isRow || words.every(isFigure) ? middle : first]?.push(...words);
   }
   return row;
 }

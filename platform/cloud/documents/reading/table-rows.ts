@@ -1,9 +1,9 @@
-import { around, near, runsOf, widthOf } from './area';
+import { around, levelOf, near, runsOf } from './area';
 import type { Area } from './area';
 import { isFigure, joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { readNumber } from './numbers';
-import { goesOn } from './steps';
+import { goesOn, hadNoRoom } from './steps';
 import { ROWS, TABLES } from './tolerances';
 
 /** The words of each cell, by row and column. */
@@ -34,8 +34,8 @@ interface Text extends Area {
 
 type Cells = (Text | undefined)[];
 
-/** What shows where rows end: the words, white between them, or drawn lines. */
-const SIGNS = ['words', 'white', 'rules'] as const;
+/** What shows where rows end: the words, or white between them. */
+const SIGNS = ['words', 'white'] as const;
 
 /** Divides the words of columns into rows, in the way that costs least. No row goes on over a drawn line. */
 export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly number[] = []): Rows {
@@ -46,10 +46,10 @@ export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly nu
       words,
       cells: columns.map((_, column) => textOf(words.filter((word) => places.get(word) === column))),
     }))
-    .sort((a, b) => middleOf(a) - middleOf(b));
+    .sort((a, b) => levelOf(a) - levelOf(b));
   const isRuled = lines.map((line, at) => {
     const above = lines[at - 1];
-    return !!above && rules.some((rule) => rule < middleOf(line) && rule > middleOf(above));
+    return !!above && rules.some((rule) => rule < levelOf(line) && rule > levelOf(above));
   });
   const isBeside = lines.map((line, at) => isLevel(line, lines[at - 1]));
   const cells = withBonds(lines.map((line) => line.cells));
@@ -59,8 +59,6 @@ export function rowsOf(columns: readonly (readonly Word[])[], rules: readonly nu
     return columns.map((_, column) => own.flatMap((line) => line[column]?.words ?? []));
   });
 }
-
-const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
 
 const textOf = (words: readonly Word[]): Text | undefined =>
   words[0] && { ...around(words), words, base: words[0].base ?? words[0].y1 };
@@ -101,30 +99,29 @@ const isName = ([first, ...others]: Cells): boolean => !!first && others.every((
 function bondOf(last: Text, text: Text, right: number): { words: number; others: number } {
   const [end, next] = [last.words.at(-1), text.words[0]];
   if (!end || !next) return { words: 0, others: 0 };
-  const hadNoRoom = last.x1 + widthOf(next) + next.size * 0.25 > right;
+  const isFull = hadNoRoom(last, next, right);
   const areAmounts = isNumber(last.words) && isNumber(text.words);
   const looksElse = end.font.bold !== next.font.bold || !near(end.size, next.size, 0.5);
   return {
     words:
       ROWS.text +
-      (hadNoRoom ? ROWS.full : 0) +
+      (isFull ? ROWS.full : 0) +
       (isSmall(next) ? ROWS.within : 0) +
       (goesOn(last, text, right) ? ROWS.sentence : 0) +
-      (isOpen(end) ? ROWS.open : 0) +
       (looksElse ? ROWS.looks : 0),
     others:
       (areAmounts ? ROWS.amounts : 0) +
-      (end.text.endsWith(':') ? ROWS.label : 0) +
+      (end.text.endsWith(':') && !isFull ? ROWS.label : 0) +
       (end.ground === next.ground ? 0 : ROWS.ground),
   };
 }
 
-const isSmall = (word: Word | undefined): boolean => /^\p{Ll}/u.test(word?.text ?? '');
-const isOpen = (word: Word | undefined): boolean => /[-,&/(]$/.test(word?.text ?? '');
+export const isSmall = (word: Word | undefined): boolean => /^\p{Ll}/u.test(word?.text ?? '');
+export const isOpen = (word: Word | undefined): boolean => /[-,&/(]$/.test(word?.text ?? '');
 
 /** Also with its currency. */
 export const isNumber = (words: readonly Word[]): boolean =>
-  words.every(isFigure) || SIGNS_OF_DECIMALS.some((sign) => !!readNumber(joinWords(words), sign));
+  (words.length === 1 && isFigure(words[0])) || SIGNS_OF_DECIMALS.some((sign) => !!readNumber(joinWords(words), sign));
 
 /** The lines that rows begin with, if that is the sign of it, and what this division costs. */
 function divided(
@@ -134,11 +131,9 @@ function divided(
 ): { starts: number[]; cost: number } {
   const bonds = lines.flat().flatMap((text) => text?.bond ?? []);
   const close = bonds.filter(({ white }) => white < ROWS.close).length;
-  const ruled = isRuled.filter(Boolean).length;
   const extra = {
     words: 0,
     white: close * ROWS.closeBond - (bonds.length - close) * ROWS.apart,
-    rules: ruled > 1 ? -ruled * ROWS.ruled : Infinity,
   };
   const valueOf = ({ words, others, white, isBelowName }: NonNullable<Text['bond']>): number =>
     words * ROWS.byWords[isBelowName ? 'words' : sign] +
@@ -169,8 +164,7 @@ function divided(
         bound +
         (whole > 1 ? ROWS.step * (whole - 1) : 0) +
         (isBeside[from] ? ROWS.beside : 0);
-      const isStart = sign !== 'rules' || from === 0 || isRuled[from];
-      if (cost < found.cost && isStart) found = { cost, from };
+      if (cost < found.cost) found = { cost, from };
       if (isRuled[from]) break;
     }
     best.push(found);

@@ -7,7 +7,6 @@ import type { Place, Side } from './grids';
 import type { Word } from './lines';
 import type { Paragraph } from './paragraphs';
 import type { Things } from './parts';
-import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape, Shapes } from './shapes';
 import { CELLS } from './tolerances';
 
@@ -53,9 +52,6 @@ export function tableOf(
       .sort((a, b) => widthOf(partOf(b)) - widthOf(partOf(a)));
     if (!rule) return undefined;
     drawn.add(rule);
-    const area = (rules === across ? levelArea : uprightArea)({ ...rule, from, to });
-    // Nobody sees the side of a ground that has its colour.
-    if (grounds.some((ground) => ground.color === rule.color && holds(ground, area))) return undefined;
     const { color, thickness } = rule;
     return { color, thickness, ...(rules === across && isLoose(rule) && { part: partOf(rule) }) };
   };

@@ -8,7 +8,7 @@ it.each([
   ['a number in the middle of a line of larger letters', 12, 35.4, undefined],
   ['a lowered number', 10, 38.5, 'sub'],
 ])('knows %s', (_, size, base, script) => {
-  const place = { y0: 20, y1: 40, order: 0, font };
+  const place = { y0: 20, y1: 40, font };
   const words = [
     { ...place, text: '121', x0: 0, x1: 20, size, base },
     { ...place, text: 'TOTAL', x0: 22, x1: 70, size: 16, base: 37 },

@@ -31,7 +31,7 @@ const MAX_GAP = 2.5;
 /** A number or sign in front of an entry may stand closer to it. */
 const MARK_GAP = 0.4;
 /** How large letters above or below the others are at most, and how far away from their height at least. */
-export const SMALL = 0.85;
+const SMALL = 0.85;
 const RAISED = 0.07;
 /** Raised letters reach as high as large ones do, which are so high; smaller text in the middle of a line doesn't. */
 const CAPITAL = 0.7;

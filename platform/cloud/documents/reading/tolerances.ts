@@ -24,8 +24,6 @@ export const SHAPES = {
 export const CELLS = {
   /** More lines make a drawing, such as a map. */
   mostRules: 3000,
-  /** Cells for each place between the lines of a grid: a diagram leaves most of them open. */
-  leastShare: 0.25,
   /** Around the text of a cell, which may have lines of its own there. */
   padding: 6,
   /** How far a line may run into the room that a font claims above and below its letters. */
@@ -45,7 +43,7 @@ export const FIGURES = {
   /** Smaller things are signs of a list, or stand for a letter. */
   smallest: 11.5,
   smallestChart: 50,
-  /** The parts of a drawing stand as close, and the labels of a chart's axes; pictures touch if they are one. */
+  /** The parts of a drawing stand as close, and the turned names of a chart's axes; pictures touch if they are one. */
   chartGap: 15,
   pictureGap: 2,
   /** How far from a picture its frame may be drawn. */
@@ -61,10 +59,6 @@ export const FIGURES = {
   leastCurves: 0.2,
   /** Words on a figure: more are a text before a decorated ground. */
   longestLegend: 12,
-  /** Numbers at an axis. */
-  leastTicks: 3,
-  /** In words. */
-  longestLabel: 3,
 } as const;
 
 export const LINES = {
@@ -100,8 +94,6 @@ export const WHITE = {
 
 /** What stands beside each other, in columns or in rows. */
 export const PARTS = {
-  /** Of a column of text, in sizes of a letter. */
-  leastWidth: 9,
   /** In points: of the white beside a border, and how much two blocks at one height share of it. */
   border: 2,
   overlap: 4,
@@ -127,8 +119,6 @@ export const TABLES = {
   mostRunning: 0.5,
   /** In words: more are a sentence, not the text of a narrow cell. */
   mostWords: 5,
-  /** Between a head and its first line, in heights of it. */
-  headGap: 2.5,
 } as const;
 
 /**
@@ -142,15 +132,14 @@ export const ROWS = {
   /** If it begins in the middle of a line above. */
   beside: 4,
   sameLine: 0.25,
-  /** For any two texts; if the next word had no room above, begins small, goes on with a sentence, follows an open end, or looks different. */
+  /** For any two texts; if the next word had no room above, begins small, goes on with a sentence, or looks different. */
   text: -4.5,
   full: 2,
   within: 1.2,
   sentence: 1.2,
-  open: 0.6,
   looks: -2,
-  /** What the words count where white shows the rows, or drawn lines do. */
-  byWords: { words: 1, white: 0.35, rules: 0.2 },
+  /** What the words count where white shows the rows. */
+  byWords: { words: 1, white: 0.35 },
   /** For two amounts, for what stands below a label, and for two grounds. */
   amounts: -4,
   label: -3,
@@ -163,8 +152,6 @@ export const ROWS = {
   close: 0.08,
   closeBond: 0.9,
   apart: 2.7,
-  /** For each drawn line, where these show the rows. */
-  ruled: 1.5,
   mostLines: 40,
   /** For each line more if all cells of a row have as many. */
   step: 2,
@@ -178,14 +165,14 @@ export const SIDES = {
   /** For white between two texts, at most; in sizes of a letter, beyond a blank. */
   white: 1.5,
   blank: 0.3,
-  /** The same for any white that isn't written as a blank, where others are, at least. */
-  unwritten: 1.2,
   /** Against it, for each text. */
   text: 1.75,
   /** How much less is said for a column between two sides. */
   column: 2.75,
   /** A table more has to be worth that. */
   table: 3,
+  /** Against one table at both sides of white that is wider than usual, for each height of a line. */
+  parting: 6,
   /** How exactly texts begin and end at one place, in points. */
   near: 1.5,
   /** The white between two texts is wider than blanks by that, and those of a justified line differ by less. */
@@ -193,10 +180,6 @@ export const SIDES = {
   alike: 0.1,
   /** How far a sign stands from its text. */
   signed: 0.6,
-  /** So many texts of different lengths end before words that begin at one place. */
-  leastStarts: 5,
-  /** How much further than usual the next line stands, in heights of it. */
-  distance: 2,
   /** A longer table may be found in pieces. */
   mostLines: 120,
 } as const;

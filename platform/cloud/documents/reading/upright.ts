@@ -60,16 +60,8 @@ const moved = ({ x0, y0, x1, y1 }: Area, x: number, y: number): Area => ({
 /** Turned clockwise around the upper left corner, by quarters. */
 function turned(area: Area, quarters: number): Area {
   const { x0, y0, x1, y1 } = area;
-  switch ((quarters + 4) % 4) {
-    case 1:
-      return { x0: -y1, y0: x0, x1: -y0, y1: x1 };
-    case 2:
-      return { x0: -x1, y0: -y1, x1: -x0, y1: -y0 };
-    case 3:
-      return { x0: y0, y0: -x1, x1: y1, y1: -x0 };
-    default:
-      return area;
-  }
+  const left = (quarters + 8) % 4;
+  return left === 0 ? area : turned({ x0: -y1, y0: x0, x1: -y0, y1: x1 }, left - 1);
 }
 
 /** The large letters of a notice count more than the small ones that people tear off; undefined where there are none. */

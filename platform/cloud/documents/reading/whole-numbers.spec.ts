@@ -7,10 +7,10 @@ const font = { bold: false, italic: false, family: 'Arial' };
 /** One line, whose words stand a blank apart; “|” stands for the white between two columns. */
 const line = (text: string, y: number): Word[] => {
   let x1 = 0;
-  return text.split(' ').flatMap((word, order) => {
+  return text.split(' ').flatMap((word) => {
     const x0 = x1 + (word === '|' ? 10 : 3);
     x1 = x0 + (word === '|' ? 0 : word.length * 5);
-    return word === '|' ? [] : { text: word, x0, x1, y0: y, y1: y + 10, size: 10, order, font, isSpaced: true };
+    return word === '|' ? [] : { text: word, x0, x1, y0: y, y1: y + 10, size: 10, font, isSpaced: true };
   });
 };
 

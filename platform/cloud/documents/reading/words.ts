@@ -1,13 +1,13 @@
 import { withFilledLines } from '../forms/filled-lines';
-import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
+import { direct, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import type { Shadows } from '../placed/shadows';
 import { numbersOf } from '../page-objects';
-import { holds, around, heightOf, near, overlapAcross, overlapDown } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
 import { stylesIn } from './letter-styles';
 import type { Style } from './letter-styles';
-import { linesOf, looksLike } from './lines';
+import { looksLike } from './lines';
 import type { Word } from './lines';
 import { withLikelyFonts } from './recognised-fonts';
 import { blankAt, inReadingOrder, runsLeft } from './right-to-left';
@@ -24,20 +24,14 @@ const MOST_HEIGHT = 1.35;
 const MAX_CHANGE = 0.12;
 /** In letter sizes: how close a letter stands to its word, and how close in a text whose blanks belong to it. */
 const [REACH, FAR_REACH] = [0.28, 0.9];
-/** The same between letters that are set wide. */
-const SPREAD_REACH = 0.6;
 /** In letter sizes, the white between two words where no blank is written, beyond that between their letters. */
 const WHITE = 0.1;
-/** The same where one is. */
+/** The same where one is: some programs write them where letters leave none. */
 const NO_ROOM = 0.05;
 /** Between the words of a text, in letter sizes. */
 const WIDEST_BLANK = 0.5;
 /** By how much of its size a quote stands lower than its word that opens it, about. */
 const LOWERED = 0.55;
-/** In letter sizes, of most fonts. */
-const FIGURE_WIDTH = 0.6;
-const FIGURE = /^\d$/;
-const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
 /** A word with its letters, for those who look for places within it. */
@@ -59,7 +53,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
     const styleOf = stylesIn(text, characters);
     const letters = inReadingOrder(characters, upright);
     const places = letters.map((letter) => (letter.text.trim() ? upright.placeInLine(letter) : undefined));
-    const joints = spacedLetters(letters, places);
+    const spaced = spacedLetters(letters, places);
     const drawn: Drawn[] = [];
     let blank: Character | undefined;
     letters.forEach((character, order) => {
@@ -80,35 +74,30 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const objects = [character.index, character.accent].flatMap((number) =>
         number === undefined ? [] : direct.FPDFText_GetTextObject(text, number),
       );
-      const joint = joints.get(order);
-      const isFar = last !== undefined && joint === undefined && isApart(last, place);
+      const isSpaced = spaced.has(order);
+      const isFar = last !== undefined && !isSpaced && isApart(last, place);
       const gap = gaps[at];
       // The points of “...” are one word.
       const isAgain = character.text === '.' && drawn[at - 1]?.character.text === '.';
       // Two on each side, as far as the line goes.
       const nearest = [-1, 1].flatMap((side) => (gaps[at + side] === undefined ? [] : [side, 2 * side]));
       const others = isAgain ? [REACH] : nearest.flatMap((by) => gaps[at + by] ?? []);
-      // A blank may lie below the second of two letters that are drawn as one.
       const hasWhite =
         (gap ?? 0) > Math.min(REACH, WHITE + Math.max(0, others.length > 0 ? Math.min(...others) : 0)) ||
-        (last &&
-          written?.invented === false &&
-          !(drawn[at - 2]?.place.x0 === last.x0 && place.x0 - last.x1 < NO_ROOM * size) &&
-          hasRoom(upright.placeInLine(written), last, originOf(text, character.index, upright).x0, size));
+        (written?.invented === false && (gap ?? 1) > NO_ROOM);
       const spelled = words.at(-1);
       const isQuoted = !!spelled && isLowQuote(spelled.word, letter);
       if (isQuoted) Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
       const isWritten = !isQuoted && (gap === undefined || hasWhite);
       const blank = isWritten ? (written ?? (hasWhite ? blankAt(character) : undefined)) : undefined;
       const isPhrase = angle !== undefined || runsLeft(letter.text);
-      const isSpread = joint === '' && LETTER.test(letter.text) && LETTER.test(spelled?.word.text.slice(-1) ?? '');
-      const reach = size * (isSpread ? SPREAD_REACH : blank && isPhrase ? FAR_REACH : REACH);
+      const reach = size * (blank && isPhrase ? FAR_REACH : REACH);
       const isNext =
         !!spelled &&
         !!last &&
         !character.isAfterCut &&
         (angle === undefined ? isBeside(spelled.word, letter, last, reach) : !isFar && spelled.word.angle === angle);
-      if (spelled && isNext && (isPhrase || ((!blank || isSpread) && isAlike(spelled.word, letter)))) {
+      if (spelled && isNext && (isPhrase || (!blank && isAlike(spelled.word, letter)))) {
         const { word } = spelled;
         const within = blank && isPhrase ? [blank] : [];
         Object.assign(word, around([word, letter]), {
@@ -120,7 +109,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
         words.push({
           word: {
             ...{ text: letter.text, x0: letter.x0, y0: letter.y0, x1: letter.x1, y1: letter.y1 },
-            ...{ size, order, font: letter.font },
+            ...{ size, font: letter.font },
             ...(letter.base !== undefined && { base: letter.base }),
             ...(angle !== undefined && { angle }),
             ...(style.isRecognised && { isRead: true }),
@@ -130,7 +119,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
           },
           letters: [character],
           objects,
-          before: joint ?? (blank ? (isFar ? '\n' : ' ') : ''),
+          before: blank && !isSpaced ? (isFar ? '\n' : ' ') : '',
           isApart: isFar,
         });
       }
@@ -138,10 +127,6 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
     return words;
   });
 }
-
-/** Some programs write blanks that take no room, such as before the hyphen at the end of a line, or below other letters. */
-const hasRoom = (blank: Area, last: Area, next: number, size: number): boolean =>
-  next - blank.x0 > NO_ROOM * size && last.x1 - blank.x1 < NO_ROOM * size;
 
 interface Drawn {
   character: Character;
@@ -157,17 +142,13 @@ function gapBetween(a: Drawn | undefined, b: Drawn): number | undefined {
   const size = b.character.size * b.style.scale;
   const isAslant = Math.abs(Math.sin(2 * b.character.angle)) > 0.01;
   if (!a || isAslant || b.style.isRecognised || !near(a.place.y1, b.place.y1, 0.6 * size)) return undefined;
+  // A “1” that has no box beyond its drawing seems to have white beside it.
   const gap = Math.max(b.place.x0 - a.place.x1, a.place.x0 - b.place.x1) / size;
-  if (gap > 1) return undefined;
-  // All figures are as wide, but a “1” that has no box beyond its drawing seems to have white beside it.
-  const areFigures = [a, b].every(({ character }) => FIGURE.test(character.text) && isBare(character));
-  return areFigures ? Math.min(gap, (middleOf(b.place) - middleOf(a.place)) / size - FIGURE_WIDTH) : gap;
+  return gap > 1 || (isBare(a.character) && isBare(b.character)) ? undefined : gap;
 }
 
 /** So it is where a font doesn't tell how high its lines are. */
 const isBare = ({ box, ink }: Character): boolean => box.every((side, at) => near(side, ink[at] ?? 0, 0.001));
-
-const middleOf = ({ x0, x1 }: Area): number => (x0 + x1) / 2;
 
 interface Letter extends Area, Pick<Word, 'text' | 'size' | 'font'> {
   /** Undefined where it is turned. */
@@ -182,7 +163,7 @@ function letterOf(text: number, character: Character, place: Area, style: Style,
   const size = character.size * style.scale || heightOf(box);
   const isTurned = Math.abs(Math.cos(turn)) < 0.9;
   const base = isTurned ? undefined : originOf(text, character.index, upright).y0;
-  const isLowered = base !== undefined && isTooHigh(character, box, size, upright);
+  const isLowered = base !== undefined && heightOf(box) > MOST_HEIGHT * size;
   const { x0, y0, x1, y1 } = isLowered ? lowered(box, base, size) : box;
   const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
   // One by one: to spread objects takes longer than all else, and there are thousands.
@@ -217,15 +198,8 @@ const isLowQuote = ({ text, base = 0, size, x1 }: Word, letter: Letter): boolean
 const isApart = (a: Area, b: Area): boolean =>
   Math.max(b.x0 - a.x1, a.x0 - b.x1) > 1.1 * heightOf(a) || Math.abs(b.y1 - a.y1) > 0.7 * heightOf(a);
 
-/** A sign that draws nothing is a blank in its font. Text recognition reads the drawn lines of a scan as “|”. */
-const isBlank = (character: Character, { isRecognised }: Style): boolean =>
-  isRecognised
-    ? character.text === '|'
-    : !isDrawn(character) && /^[^\p{L}\p{M}\p{N}]$/u.test(character.text) && !isLineEndHyphen(character.text);
-
-/** Where letters are larger than their size, that says nothing about them. */
-const isTooHigh = ({ ink }: Character, area: Area, size: number, upright: Upright): boolean =>
-  heightOf(area) > MOST_HEIGHT * size && (heightOf(area) < 2 * size || heightOf(upright.toArea(ink)) < size);
+/** Text recognition reads the drawn lines of a scan as “|”. */
+const isBlank = (character: Character, { isRecognised }: Style): boolean => isRecognised && character.text === '|';
 
 const lowered = (area: Area, base: number, size: number): Area => ({
   ...area,
@@ -258,12 +232,9 @@ export function wordsOf(
       ? [{ ...word, objects: objects.flatMap((object) => drawn.get(object) ?? []) }]
       : [],
   );
-  // A word may be read twice.
-  const isAgain = (word: Word, index: number): boolean =>
-    words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
-  const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
+  const read = words.filter((word) => word.isRead);
   const written = withStretch(words.filter((word) => !word.isRead));
-  return inRows(withFilledLines([written, read.length > 0 ? withLikelyFonts(read) : []].flatMap(withBegins)));
+  return withFilledLines([written, read.length > 0 ? withLikelyFonts(read) : []].flatMap(withBegins));
 }
 
 /** Where a page writes its blanks, a word without one before it begins another text, however close it stands. */
@@ -275,16 +246,6 @@ function withBegins(words: readonly Word[]): Word[] {
     return isText && near(last?.y1 ?? 0, word.y1, 1) && gap > 0 && gap < WIDEST_BLANK;
   });
   // Some pages write one now and then.
-  if (2 * inTexts.filter(({ isSpaced }) => isSpaced).length < inTexts.length) return [...words];
+  if (inTexts.filter(({ isSpaced }) => !isSpaced).length > Math.max(2, inTexts.length * 0.01)) return [...words];
   return words.map((word) => (word.isSpaced || word.isJoined ? word : { ...word, isFirst: true }));
-}
-
-/** Some programs write what stands side by side font by font: all commas, then the names between them. */
-function inRows(words: readonly Word[]): Word[] {
-  const parts = linesOf(words.filter(({ angle }) => angle === undefined)).flatMap((line) => line.parts);
-  const rows = parts.flatMap((part) => {
-    const order = Math.min(...part.words.map((word) => word.order));
-    return part.words.map((word, place) => ({ ...word, order: order + place / part.words.length }));
-  });
-  return [...rows, ...words.filter(({ angle }) => angle !== undefined)];
 }

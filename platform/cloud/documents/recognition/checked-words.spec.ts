@@ -1,10 +1,10 @@
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { checkedWords } from './checked-words';
+import { checkedWords, isDoubtful } from './checked-words';
 import { installedModel } from './languages';
 import { flatPicture } from './picture-parts';
 
-it('mends what two other readings agree on or its column tells, and marks a number that nobody can read', async () => {
+it('mends what two models agree on or its column tells, and doubts a number that nobody can read', async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="500" font-family="DejaVu Sans" font-size="44">
     <rect width="600" height="500" fill="#fff"/><text x="50" y="100">59.75</text><text x="50" y="200">12.40</text>
     <text x="50" y="300">11</text><text x="300" y="100">Registered</text>
@@ -18,8 +18,8 @@ it('mends what two other readings agree on or its column tells, and marks a numb
   const model = await installedModel('english');
   const textsOf = async (marksDoubt: boolean): Promise<string[]> => {
     const checked = await checkedWords(words, { picture, dpi: 300, model, marksDoubt });
-    return checked.map(({ text }) => text);
+    return checked.map((word) => (isDoubtful(word) ? `${word.text}?` : word.text));
   };
   expect(await textsOf(true)).toEqual(['59.75', '12.40', '11', '38.16?', 'Registered']);
-  expect(await textsOf(false)).toEqual(['59.75', '12.40', '11', '38.16', 'Registerad']);
+  expect(await textsOf(false)).toEqual(['59.75', '12.40', '11', '38.16?', 'Registerad?']);
 });

@@ -1,22 +1,33 @@
 import { dirname, join } from 'node:path';
 import type { Picture } from '../pdfium';
 import { heightOf, overlapAcross, overlapDown } from '../reading/area';
+import { foldText } from '../reading/folded-text';
 import { cutOut, scaled } from './picture-parts';
 import { runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 
+const ENGLISH = 'eng.traineddata';
 /**
- * In dots an inch: in another size a number is another picture, and seldom misread in the same way. Neither are two models
- * often wrong alike, and that of English starts fastest.
+ * Each further reading of a word, with its size in dots an inch: in another one it is another picture. A model often repeats its
+ * own mistakes, and two seldom make the same; that of English starts fastest.
  */
-const [SECOND_SIZE, THIRD_SIZE] = [300, 400];
-const SECOND_MODEL = 'eng.traineddata';
+const READINGS = [
+  { model: ENGLISH, size: 300 },
+  { size: 400 },
+  { model: ENGLISH, size: 400 },
+  { model: ENGLISH, size: 230 },
+];
+/**
+ * In percent: how sure both models have to be of what they agree on. Handwriting is read alike as well, but with less certainty. A
+ * word is seldom taken for another one, a number often.
+ */
+const [SURE_OF_NUMBER, SURE_OF_WORD] = [75, 50];
 /** In percent: of the words of which Tesseract is so sure, 99 of 100 are right, and of the others every third. */
 export const CERTAIN = 85;
 /** A number with letters is a code, and “17a” would become “174”. */
-const NUMBER = /^\P{L}*\d\P{L}*$/u;
+export const NUMBER = /^\P{L}*\d\P{L}*$/u;
 /** An “&” is no eight. */
-const SIGNS = '0123456789.,:/+-%€$£()|&';
+const SIGNS = "0123456789.,':/+-%€$£()|&°";
 /** In heights of a figure: how far above and below it others of its column stand. */
 const COLUMN = 4;
 /** What is shown of a number's surroundings, in dots. */
@@ -27,66 +38,80 @@ interface Scan {
   picture: Picture;
   dpi: number;
   model: string;
-  /** Whether a question mark follows the numbers that stay doubtful. */
+  /** Whether people work with the result, and doubtful words are read again as well. */
   marksDoubt: boolean;
 }
 
 /**
- * Reads all numbers once more, and words of which Tesseract isn't certain; and a third time where that differs, since it is as
- * sure of a wrong digit as of a right one: two readings have to agree. Answers the words as they are to be.
+ * Reads all numbers once more, and words of which Tesseract isn't certain, since it is as sure of a wrong digit as of a right one:
+ * what two models agree on is certain, and no other number.
  */
 export async function checkedWords(read: readonly Word[], scan: Scan): Promise<Word[]> {
   const words = withFigures(read);
   const numbers = words.filter(({ text }) => NUMBER.test(text));
-  // A single letter is a stroke to all readings.
-  const doubtful = words.filter(
-    ({ text, confidence }) => confidence < CERTAIN && !NUMBER.test(text) && text.length > 1,
-  );
+  const doubtful = words.filter((word) => isDoubtful(word) && !NUMBER.test(word.text));
   // Nobody counts on a page that is doubtful all over.
   const isReadable = scan.marksDoubt && 3 * doubtful.length < words.length;
-  const changed = new Map([
-    ...(await readAgain(numbers, scan, SIGNS)),
-    ...(isReadable ? await readAgain(doubtful, scan, '') : []),
+  const agreed = new Map([
+    ...(await readAgain(numbers, scan, SURE_OF_NUMBER, SIGNS)),
+    ...(isReadable ? await readAgain(doubtful, scan, SURE_OF_WORD) : []),
   ]);
   return words.map((word) => {
-    const text = changed.get(word);
-    if (text !== undefined) return { ...word, text, confidence: Math.max(CERTAIN, word.confidence) };
-    return scan.marksDoubt && numbers.includes(word)
-      ? { ...word, text: `${word.text}?`, confidence: Math.min(CERTAIN - 1, word.confidence) }
-      : word;
+    const { text, certainty } = agreed.get(word) ?? { text: word.text, certainty: 0 };
+    if (certainty >= (numbers.includes(word) ? SURE_OF_NUMBER : SURE_OF_WORD))
+      return { ...word, text, confidence: Math.max(CERTAIN, word.confidence) };
+    return numbers.includes(word) ? doubted({ ...word, text }) : word;
   });
 }
 
-/** What two readings of each word agree on, if they do. */
-async function readAgain(words: readonly Word[], scan: Scan, signs: string): Promise<[Word, string][]> {
-  const second = await textsOf(words, { ...scan, model: join(dirname(scan.model), SECOND_MODEL) }, SECOND_SIZE, signs);
-  const known = words.map((word, index) => ({ word, other: second[index] ?? '' }));
-  const open = known.filter(({ word, other }) => !agree(word.text, other));
-  const third = await textsOf(
-    open.map(({ word }) => word),
-    scan,
-    THIRD_SIZE,
-    signs,
-  );
-  return known.flatMap(({ word, other }): [Word, string][] => {
-    const last = third[open.findIndex((each) => each.word === word)];
-    if (last === undefined || agree(word.text, last)) return [[word, word.text]];
-    return agree(other, last) ? [[word, other]] : [];
-  });
+/** Whether a word wasn't read for certain; signs between words tell nothing. */
+export const isDoubtful = ({ text, confidence }: Word): boolean => confidence < CERTAIN && /[\p{L}\p{N}]/u.test(text);
+
+export const doubted = (word: Word): Word => ({ ...word, confidence: Math.min(CERTAIN - 1, word.confidence) });
+
+interface Reading {
+  text: string;
+  certainty: number;
 }
 
-async function textsOf(
+/** What two models agree on, and how certain the less certain one is of it. */
+async function readAgain(words: readonly Word[], scan: Scan, least: number, signs = ''): Promise<Map<Word, Reading>> {
+  const readings = words.map((word) => ({ word, own: [readingOf([word])], other: [] as Reading[] }));
+  const agreed = new Map<Word, Reading>();
+  for (const { model, size } of READINGS) {
+    const open = readings.filter(({ word }) => (agreed.get(word)?.certainty ?? 0) < least);
+    const path = model ? join(dirname(scan.model), model) : scan.model;
+    const found = await readingsOf(open.map(({ word }) => word), { ...scan, model: path }, size, signs); // prettier-ignore
+    open.forEach(({ word, own, other }, index) => {
+      (model ? other : own).push(...found.slice(index, index + 1));
+      for (const one of own)
+        for (const { text, certainty } of other) {
+          const both = Math.min(one.certainty, certainty);
+          if (agree(one.text, text) && both >= (agreed.get(word)?.certainty ?? 0))
+            agreed.set(word, { text: one.text, certainty: both });
+        }
+    });
+  }
+  return agreed;
+}
+
+async function readingsOf(
   words: readonly Word[],
   { picture, dpi, model }: Scan,
   size: number,
   signs: string,
-): Promise<string[]> {
+): Promise<Reading[]> {
   if (words.length === 0) return [];
   const pictures: Picture[] = [];
   for (const word of words) pictures.push(await scaled(cutOut(picture, [word], EDGE), size / dpi));
   const { words: read } = await runTesseract(pictures, size, model, 'line', signs);
-  return read.map((found) => found.map(({ text }) => text.replaceAll('|', '')).join(''));
+  return read.map(readingOf);
 }
+
+const readingOf = (words: readonly Word[]): Reading => ({
+  text: words.map(({ text }) => text.replaceAll('|', '')).join(''),
+  certainty: Math.min(...words.map(({ confidence }) => confidence)),
+});
 
 /** In a column of figures, strokes are ones and rings are zeros. A single stroke is one before figures as well, or alone in their row. */
 const withFigures = (words: readonly Word[]): Word[] =>
@@ -104,9 +129,7 @@ const withFigures = (words: readonly Word[]): Word[] =>
     return isOne || isInColumn ? { ...word, text: word.text.replace(/[Ilł]/g, '1').replace(/[Oo]/g, '0') } : word;
   });
 
-const agree = (text: string, other: string): boolean => valueOf(text) !== '' && valueOf(text) === valueOf(other);
+/** English has no accents, and quotes are hardly larger than dust; but a sign behind a number may be what is left of a digit. */
+const agree = (text: string, other: string): boolean => plain(text) !== '' && plain(text) === plain(other);
 
-/** The signs around a number may differ, and quotes are hardly larger than dust. */
-const valueOf = (text: string): string =>
-  (NUMBER.test(text) && /-?\d(?:.*\d)?/.exec(text.replace(/[−–—]/g, '-').replace(/[^\d.,-]/g, ''))?.[0]) ||
-  text.replace(/[“”„’‘']/g, '"');
+const plain = (text: string): string => foldText(text.replace(/[−–—]/g, '-').replace(/[“”„’‘'"]/g, ''));

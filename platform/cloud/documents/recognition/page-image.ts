@@ -11,6 +11,8 @@ import { slantOf } from './slant';
 const DPI = 300;
 /** The library draws pictures in coarse steps when it has to enlarge them more than that. */
 const MOST_ENLARGED = 2.5;
+/** Nobody could read a scan with fewer dots to an inch: its letters are those of a sharper mask. */
+const LEAST_READABLE = 50;
 
 export interface PageImage {
   /** Gray, with straight lines. */
@@ -29,9 +31,13 @@ export async function pageImage(
   everything: boolean,
 ): Promise<PageImage> {
   const { drawn, scale, dpi, toPage } = draw((page) => {
-    const scans = picturesOf(page).filter(({ width, height }) => width * height > (page.width * page.height) / 2);
+    const [scan, ...layers] = picturesOf(page).filter(
+      ({ width, height }) => width * height > (page.width * page.height) / 2,
+    );
     const wanted = Math.floor(possibleDpi(page, DPI));
-    const dpi = Math.min(wanted, ...scans.map((scan) => MOST_ENLARGED * scan.dpi));
+    // Of a scan in layers, only a mask may be sharp: it holds the letters, and the others their colors.
+    const isWhole = scan && layers.length === 0 && scan.dpi > LEAST_READABLE;
+    const dpi = isWhole ? Math.min(wanted, MOST_ENLARGED * scan.dpi) : wanted;
     const letters = readableLetters(page, everything);
     const { picture, covered } = withoutText(page, letters, () => page.render(dpi, { gray: true }));
     const shownToPage = quarterTurn(page.box, page.rotation);

@@ -8,6 +8,7 @@ import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 import { withBullets } from './bullets';
 import { checkedWords } from './checked-words';
+import { marked, withDoubts } from './doubts';
 import { cleanPicture } from './clean-picture';
 import { looseLines } from './loose-lines';
 import { withOwnLetters } from './own-letters';
@@ -15,7 +16,7 @@ import { cutOut, flatPicture, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
 import { useOfPage } from './readable-page';
-import { linesIn, runTesseract } from './tesseract';
+import { isBeside, linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
 import { looksOf } from './word-looks';
@@ -31,8 +32,6 @@ const [SURE_OF_LINE, SURE_OF_SIGN, SURE_OF_SHORT] = [65, 85, 50];
 const FAINTEST = 14;
 /** The share of its height that two words of one row share. */
 const MOST = 0.7;
-/** In heights of them: how far two words of a line are from each other. */
-const BLANK = 1.2;
 /** What belongs to a letter, of 255. */
 const INK = 170;
 /** The share of a drawing that is dark. */
@@ -98,10 +97,13 @@ export async function readWords(
     model,
     marksDoubt,
   });
-  const words = marksDoubt ? withBullets(withLeaders(withoutDrawings(checked, spots), spots), spots) : checked;
+  const words = marksDoubt
+    ? withDoubts(withBullets(withLeaders(withoutDrawings(checked, spots), spots), spots), spots)
+    : checked;
   const use = isAnew ? useOfPage(words, spots, lines, upright) : 'Found';
   // Nobody sees where hidden words stand: those of a row lie at one height, however bent the paper was.
-  const looks = looksOf(use === 'Hidden' ? withRows(words) : words, picture, spots);
+  const shown = marksDoubt ? marked(words, spots, use) : words;
+  const looks = looksOf(use === 'Hidden' ? withRows(shown) : shown, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
     document: await textLayer(page.document, looks, isConverted && use !== 'Doubtful' ? lines : [], dpi, use),
@@ -187,12 +189,6 @@ const isStroke = (area: Area): boolean => widthOf(area) < heightOf(area) / 2;
 function inked(word: Word, spots: readonly Spot[]): Word {
   const own = spots.filter((spot) => overlapAcross(word, spot) > Math.min(widthOf(word), widthOf(spot)) / 2);
   return own.length > 0 ? { ...word, ...around(own) } : word;
-}
-
-/** Whether two words belong to one line. */
-function isBeside(word: Word, other: Word): boolean {
-  const height = Math.min(heightOf(word), heightOf(other));
-  return overlapDown(word, other) > MOST * height && overlapAcross(word, other) > -BLANK * height;
 }
 
 /** Clean paper has lost what is hardly darker than its ground, or lighter: the scan itself still shows it. */

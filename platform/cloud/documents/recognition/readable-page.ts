@@ -18,7 +18,7 @@ const DASH = /^:?[-–—]$/;
 const NOTED = /\p{Ll}{3}[’”)]*[.,;][’”)]*[\d!?°]+$/u;
 /** By how much of its height the figures of a number stand higher or lower, at most. */
 const HANGING = 0.2;
-/** In percent: how sure Tesseract has to be of a word without figures that somebody will read anyway. */
+/** In percent: how sure Tesseract has to be of a word that somebody will read anyway. */
 const LIKELY = 60;
 /** In heights of the page's words: how high a letter is, at least and at most. */
 const [LOWEST, HIGHEST] = [0.3, 4];
@@ -52,7 +52,7 @@ export function useOfPage(
   const certain = words.filter(({ text, confidence }) => confidence >= CERTAIN || DASH.test(text));
   const shareIn = (own: readonly Word[]): number =>
     letters.filter((spot) => own.some((word) => holds(word, spot))).length / Math.max(1, letters.length);
-  const likely = words.filter(({ text, confidence }) => confidence >= (/\d/.test(text) ? CERTAIN : LIKELY));
+  const likely = words.filter(({ confidence }) => confidence >= LIKELY);
   if (shareIn(likely) <= LEAST_SURE) return 'Doubtful';
   const isText =
     !words.some((word) => NOTED.test(word.text) || hasFraction(word)) &&

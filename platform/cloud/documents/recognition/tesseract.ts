@@ -4,7 +4,9 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { runProgram } from '../methods/programs';
 import type { Picture } from '../pdfium';
+import { heightOf, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
+import { readOnce } from './known-readings';
 import { quickModel } from './quick-model';
 
 /** In dots, from the upper left corner. */
@@ -38,6 +40,15 @@ const STRANGE = Array.from({ length: 0x1f00 - 0x1ea0 }, (_, at) => String.fromCh
 export const linesIn = (words: readonly Word[]): Word[][] =>
   [...new Set(words.map(({ line }) => line))].map((name) => words.filter(({ line }) => line === name));
 
+/** The share of its height that two words of one row share, and in heights how far they are from each other. */
+const [MOST, BLANK] = [0.7, 1.2];
+
+/** Whether two words belong to one line. */
+export function isBeside(word: Area, other: Area): boolean {
+  const height = Math.min(heightOf(word), heightOf(other));
+  return overlapDown(word, other) > MOST * height && overlapAcross(word, other) > -BLANK * height;
+}
+
 interface Reading {
   /** Of each picture. */
   words: Word[][];
@@ -46,12 +57,21 @@ interface Reading {
 }
 
 /** Reads all pictures at once, since each start takes its time. It finds no other letters than these, where they are given. */
-export async function runTesseract(
+export const runTesseract = (
   pictures: readonly Picture[],
   dpi: number,
   model: string,
   division: Division,
   letters = '',
+): Promise<Reading> =>
+  readOnce(pictures, [dpi, model, division, letters], () => readPictures(pictures, dpi, model, division, letters));
+
+async function readPictures(
+  pictures: readonly Picture[],
+  dpi: number,
+  model: string,
+  division: Division,
+  letters: string,
 ): Promise<Reading> {
   const folder = join(tmpdir(), randomUUID());
   await mkdir(folder);

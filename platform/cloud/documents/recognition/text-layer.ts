@@ -5,6 +5,8 @@ import type { Looks } from './word-looks';
 
 /** In Tesseract's documents each letter is half as wide as high. */
 const LETTER_WIDTH = 0.5;
+/** In percent of that: narrower letters are drawings to whoever reads the page, and an “I” would be one. */
+const NARROWEST = 35;
 const name = (text: string): PDFName => PDFName.of(text);
 const FONT = name('f-0-0');
 /** What words are for: searches, or a conversion, which writes them anew or hides them over the scan. */
@@ -32,7 +34,7 @@ export async function textLayer(
   const shown = words.map(({ word, foot, size, isBold, blank }) => {
     const write = (text: string, width: number): string => {
       const letters = Buffer.from(text, 'utf16le').swap16();
-      const stretch = (100 * width) / (size * LETTER_WIDTH * (letters.length / 2));
+      const stretch = Math.max(NARROWEST, (100 * width) / (size * LETTER_WIDTH * (letters.length / 2)));
       return `${stretch.toFixed(3)} Tz <${letters.toString('hex')}> Tj`;
     };
     const place = [word.x0 * points, first.getHeight() - foot * points].map((side) => side.toFixed(2)).join(' ');

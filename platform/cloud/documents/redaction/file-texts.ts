@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { decodeText } from '../conversion/text-encoding';
+import { roughText } from '../conversion/text-encoding';
 import { sayingOf } from '../forms/field-values';
 import { contentOf } from './drawn-names';
 import { BLACK } from './hidden-words';
@@ -122,7 +122,7 @@ function textOf(value: PDFString | PDFHexString): string {
 export function readText(stream: PDFRawStream): { content: string; bytes: Uint8Array } | undefined {
   try {
     const bytes = decodePDFRawStream(stream).decode();
-    const content = decodeText(bytes);
+    const content = roughText(bytes);
     return /[^\P{Cc}\s]/u.test(content) || PACKED.test(content) ? undefined : { content, bytes };
   } catch {
     // It is packed in a way that only pictures use.

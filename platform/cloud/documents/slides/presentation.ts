@@ -1,5 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import type { Zippable } from 'fflate';
+import { PROPERTIES } from '../conversion/office-properties';
+import type { OfficeProperties } from '../conversion/office-properties';
 import type { Area } from '../reading/area';
 import type { PackedPicture } from '../pictures/figure-pictures';
 import type { PackedPage } from '../placed/packed-pages';
@@ -22,10 +24,10 @@ const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const NAMESPACES = `xmlns:a="${DRAWING}" xmlns:r="${OFFICE}" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"`;
 const TYPE = 'application/vnd.openxmlformats-officedocument';
 
-const relations = (entries: readonly (readonly [id: string, type: string, target: string])[]): string =>
+const relations = (entries: readonly (readonly [id: string, type: string, target: string])[], more = ''): string =>
   `${XML}<Relationships xmlns="${PACKAGE}/relationships">${entries
     .map(([id, type, target]) => `<Relationship Id="${id}" Type="${OFFICE}/${type}" Target="${target}"/>`)
-    .join('')}</Relationships>`;
+    .join('')}${more}</Relationships>`;
 
 const tree = (shapes: string): string =>
   '<p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>' +
@@ -58,9 +60,14 @@ const MASTER = `${XML}<p:sldMaster ${NAMESPACES}><p:cSld>${background(solid('FFF
 const LAYOUT = `${XML}<p:sldLayout ${NAMESPACES} type="blank" preserve="1"><p:cSld name="Blank">${tree('')}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sldLayout>`;
 
 /** A PowerPoint file with these slides, all of one size in points. */
-export function presentationFile(size: { width: number; height: number }, slides: readonly Slide[]): Uint8Array {
+export function presentationFile(
+  size: { width: number; height: number },
+  slides: readonly Slide[],
+  properties: OfficeProperties,
+): Uint8Array {
   const files: Record<string, string> = {
-    '_rels/.rels': relations([['rId1', 'officeDocument', 'ppt/presentation.xml']]),
+    '_rels/.rels': relations([['rId1', 'officeDocument', 'ppt/presentation.xml']], PROPERTIES.relation),
+    [PROPERTIES.path]: PROPERTIES.write(properties),
     'ppt/theme/theme1.xml': THEME,
     'ppt/slideMasters/slideMaster1.xml': MASTER,
     'ppt/slideMasters/_rels/slideMaster1.xml.rels': relations([
@@ -130,6 +137,6 @@ function contentTypes(slideCount: number): string {
   return (
     `${XML}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>` +
     '<Default Extension="xml" ContentType="application/xml"/><Default Extension="png" ContentType="image/png"/><Default Extension="jpg" ContentType="image/jpeg"/>' +
-    `${parts.join('')}<Override PartName="/ppt/theme/theme1.xml" ContentType="${TYPE}.theme+xml"/></Types>`
+    `${parts.join('')}${PROPERTIES.contentType}<Override PartName="/ppt/theme/theme1.xml" ContentType="${TYPE}.theme+xml"/></Types>`
   );
 }

@@ -1,7 +1,6 @@
 import { escaped, withoutControls } from '../markup-text';
 import { laidParagraph } from '../placed/laid-paragraph';
 import type { Place } from '../placed/laid-paragraph';
-import { listNumber } from '../placed/list-numbers';
 import { blocksInBox } from '../placed/placed-blocks';
 import type { TextBox } from '../placed/text-boxes';
 import { widthOf } from '../reading/area';
@@ -23,8 +22,7 @@ const [ROOM, TOLERANCE] = [1, 0.012];
 const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as const;
 
 /** Signs before the entries of a list that PowerPoint writes by itself. */
-const signOf = (word: Word, { tab }: PlacedWord): string | undefined =>
-  !word.font.isHidden && (isBullet(word) || (tab && listNumber(word.text))) ? word.text : undefined;
+const signOf = (word: Word): string | undefined => (!word.font.isHidden && isBullet(word) ? word.text : undefined);
 
 /** A text box whose lines stand where they stood on the page. */
 export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
@@ -60,8 +58,6 @@ function paragraphXml(paragraph: Paragraph, column: Place, { scale }: PagePlace)
 function signXml(sign: Word | undefined): string {
   if (!sign) return '<a:buNone/>';
   const look = `<a:buClr>${colorXml(sign.font)}</a:buClr><a:buFont typeface="${sign.font.family}"/>`;
-  const number = listNumber(sign.text);
-  if (number) return `${look}<a:buAutoNum type="${number.type}" startAt="${number.value}"/>`;
   return `${look}<a:buChar char="${textXml(sign.text)}"/>`;
 }
 

@@ -55,6 +55,7 @@ export async function turnedDocument(): Promise<Buffer> {
   const action = { S: 'GoTo', D: [pages[2]?.ref as never, 'Fit'] };
   context.assign(section, titled('Section', { Parent: chapter, A: action }));
   catalog.set(name('Outlines'), root);
+  catalog.set(name('OpenAction'), context.obj([pages[1]?.ref, 'Fit']));
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
 
@@ -171,7 +172,7 @@ const framesOf = (pdf: Buffer): string[] =>
 
 export const ARCHIVE_CASES: MethodCase[] = [
   {
-    name: 'each page keeps its place, size and turn, its links and its bookmarks',
+    name: 'each page keeps its place, size and turn, its links and its bookmarks, and the first to be shown',
     method: 'to-pdfa',
     document: turnedDocument,
     judge: ([file], source) => {
@@ -181,6 +182,7 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const [kept, known] = [pdf, source].map((bytes) => JSON.stringify(facts(bytes).outlines).replace(/\d+ 0 R/g, ''));
       assert.equal(kept, known);
       assert.equal(unpacked(pdf).match(/\/Dest \(place \d+\)/g)?.length, 5);
+      assert.match(unpacked(pdf), /\/OpenAction \[/);
       const [before, after] = [pictures(source), pictures(pdf)];
       before.forEach((page, index) => {
         const other = after[index];
@@ -252,6 +254,18 @@ export const ARCHIVE_CASES: MethodCase[] = [
       assert.deepEqual(marks, ['own:Number="4711"', '<pdfaid:part>3', 'Old title']);
     },
   },
+  ...(['1B', '2B'] as const).map((conformance): MethodCase => ({
+    name: `PDF/A-${conformance} remains what it says`,
+    method: 'optimize',
+    document: async () => rewritten(await archiveFile(conformance), '--stream-data=uncompress'),
+    judge: ([file], source) => {
+      const pdf = file?.bytes.toString('latin1') ?? '';
+      assert(pdf.length < source.length);
+      assert.doesNotMatch(pdf, /[^\n]endstream/);
+      // The first kind knows no packed objects.
+      assert.equal(pdf.includes('/Type /ObjStm'), conformance === '2B');
+    },
+  })),
   {
     name: 'an attached archive file may stay',
     method: 'to-pdfa',
@@ -311,6 +325,38 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 100);
       const box = places.filter(([x, y]) => x > 25 && x < 35 && after.at(x, y)[1] < 200);
       assert(differing.length < 5 && box.length > 10, `${differing.length} places differ, ${box.length} are dark`);
+    },
+  },
+  {
+    name: 'letters that are drawings stay as large as they were',
+    method: 'to-pdfa',
+    params: { conformance: '1b' },
+    document: async () => {
+      const document = await PDFDocument.create();
+      const { context } = document;
+      const page = document.addPage([100, 50]);
+      const drawing = context.register(context.stream('600 0 50 0 550 700 d1 50 0 500 700 re f'));
+      const size = { FontMatrix: [0.001, 0, 0, 0.001, 0, 0], FontBBox: [0, 0, 600, 700] };
+      const Encoding = { Type: 'Encoding', Differences: [65, 'A'] };
+      const letters = {
+        CharProcs: { A: drawing },
+        Encoding,
+        FirstChar: 65,
+        LastChar: 65,
+        Widths: [600],
+        Resources: {},
+      };
+      const font = context.register(context.obj({ Type: 'Font', Subtype: 'Type3', ...size, ...letters }));
+      page.node.setFontDictionary(name('F'), font);
+      page.node.addContentStream(context.register(context.stream('BT /F 20 Tf 10 10 Td (AA) Tj ET')));
+      return Buffer.from(await document.save());
+    },
+    judge: ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.match(text(pdf), /AA/);
+      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      assert(before && after && before.at(15, 30)[0] < 50 && after.at(15, 30)[0] < 50);
+      assert(before.at(15, 20)[0] > 200 && after.at(15, 20)[0] > 200);
     },
   },
   {

@@ -77,6 +77,14 @@ const changedLetter = (): Buffer =>
     ),
   );
 
+/** A part of a text that Word finds out by itself, with what it said last. */
+const field = (kind: string, said: string): string =>
+  paragraph(
+    `<w:fldChar w:fldCharType="begin"/><w:instrText>${kind}</w:instrText><w:fldChar w:fldCharType="separate"/><w:t>${said}</w:t><w:fldChar w:fldCharType="end"/>`,
+  );
+const MATHS = 'http://schemas.openxmlformats.org/officeDocument/2006/math';
+const formula = `<w:p><m:oMath xmlns:m="${MATHS}"><m:r><m:t>a=7</m:t></m:r></m:oMath></w:p>`;
+
 /** What the person sees in the document, by the name of the file. */
 const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffer>, shown: RegExp]>> = {
   'letter.docx': [letter, TWO_LINES],
@@ -98,8 +106,21 @@ const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffe
       sheetFile([['First'], ...Array.from({ length: 5000 }, () => []), [...Array<string>(16_383).fill(''), 'Last']]),
     /First[^]*Last/,
   ],
+  'found-out.docx': [
+    () => wordFile([field('FILENAME', 'old.docx'), field('IF 1 = 1 "Yes" "No"', 'Yes'), formula].join('')),
+    /^found-out\.docx\s+Yes\s+a=7/,
+  ],
+  // The day after has the format of the day.
+  'days.xlsx': [() => sheetFile([[new Date('2024-05-17')], ['=A1+1']], undefined, [2]), /\W17\W[^]*\W18\W/],
   'changed.docx': [changedLetter, /^The price is 950\s*$/],
-  'export.xls': [() => Buffer.from('<table><tr><td>Chair<td>129.50</table>'), /Chair\s+129.50/],
+  'export.xls': [() => Buffer.from('<meta charset=utf-8><table><tr><td>Chair<td>129,50</table>'), /Chair\s+129,50/],
+  'report.xls': [
+    () =>
+      Buffer.from(
+        '<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:s="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet s:Name="A"><Table><Row><Cell><Data s:Type="String">Chair</Data></Cell></Row></Table></Worksheet></Workbook>',
+      ),
+    /^\W*A?\s*Chair/,
+  ],
   'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
   'slides.ppt': [
     async () => converted(await converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),
@@ -111,6 +132,16 @@ const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffe
     /<list>\s+<item a="1>0">One<\/item>\s+<b>\s+<c>Two/,
   ],
   'list.csv': [() => Buffer.from('Name;Amount\n"Müller; Sons";12,50\n'), /Name\s+Amount\s+Müller; Sons\s+12,50/],
+  // Cyrillic letters as Excel writes them.
+  'old.csv': [
+    () =>
+      Buffer.from('\xc8\xec\xff;\xc3\xee\xf0\xee\xe4\n\xc8\xe2\xe0\xed\xee\xe2;\xcc\xee\xf1\xea\xe2\xe0\n', 'latin1'),
+    /Имя\s+Город\s+Иванов\s+Москва/,
+  ],
+  'amounts.csv': [
+    () => Buffer.from('Chair;129,50;24,60\nSofa;800,00;152,00'),
+    /Chair\s+129,50\s+24,60\s+Sofa\s+800,00/,
+  ],
   'mail.html': [
     () =>
       Buffer.from(
@@ -226,6 +257,17 @@ const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>,
   ],
   ['secret.xlsx', () => encrypted, /“secret.xlsx” is protected with a password. Save it without one/],
   ['cut-off.jpg', async () => (await picture(800, 800).jpeg().toBuffer()).subarray(0, -500), /picture is damaged/],
+  [
+    'archive.doc',
+    () => Buffer.from('MIME-Version: 1.0\nContent-Type: multipart/related; boundary=b\n\n--b\n\n<p>Minutes\n--b--'),
+    /“archive.doc” is a web archive. Open it in Word/,
+  ],
+  // “Erdoğan” in Turkish letters, “Erdoðan” in those of the West.
+  [
+    'names.csv',
+    () => Buffer.from('Name;City\nErdo\xf0an;Ankara\n', 'latin1'),
+    /can't be told which letters “names.csv” holds.*Save it as UTF-8/,
+  ],
   ['bomb.xlsx', packedTight, /unpacks to 1120 MB, which is too large/],
   ['bomb.png', hugePicture, /too large: 60000 × 60000 pixels/],
 ];
@@ -332,6 +374,16 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.match(text(only(result)), shown);
     },
   })),
+  {
+    name: 'a phone and a tick in a letter are drawn, not left out as coloured signs are',
+    method: 'to-pdf',
+    fileName: 'signs.docx',
+    document: () => Promise.resolve(wordFile(paragraph('<w:t>☎ 4711 ✔</w:t>'))),
+    judge: (result) => {
+      assert.match(text(only(result)), /☎ 4711 ✔/);
+      assert.doesNotMatch(unpacked(only(result)), /ColorEmoji/);
+    },
+  },
   ...Object.entries(PICTURES).map(([fileName, [document, judge]]): MethodCase => ({
     name: `${fileName} lies on pages of its size`,
     method: 'to-pdf',
@@ -519,6 +571,15 @@ export const CONVERSION_CASES: MethodCase[] = [
     method,
     document: async () => protectedDocument(await report()),
     refusal: /protected with a password. Remove/,
+  })),
+  ...(['to-docx', 'to-xlsx', 'to-pptx'] as const).map((method): MethodCase => ({
+    name: 'title and author stay those of the document',
+    method,
+    document: report,
+    judge: (result) => {
+      const { 'docProps/core.xml': properties = '' } = partsOf(only(result));
+      assert.match(properties, /<dc:title>Übersicht &amp; &lt;Größe&gt;<[^]*<dc:creator>José Ñandú</);
+    },
   })),
   {
     name: 'a sentence goes on over the end of a line and of a page',

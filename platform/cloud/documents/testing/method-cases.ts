@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { faults, pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
@@ -10,6 +11,8 @@ import {
   changedDocument,
   closeLines,
   emptyScan,
+  layeredScan,
+  maskedScan,
   picturedDocument,
   protectedDocument,
   report,
@@ -174,6 +177,12 @@ export const METHOD_CASES: MethodCase[] = [
       );
     },
   },
+  ...[layeredScan, maskedScan].map((document): MethodCase => ({
+    name: `letters that are a mask are read as sharply as others: ${document.name}`,
+    method: 'ocr',
+    document,
+    judge: isReadable(1),
+  })),
   {
     name: 'what a stamp says can be found',
     method: 'ocr',
@@ -245,6 +254,17 @@ export const METHOD_CASES: MethodCase[] = [
     document: picturedDocument,
     judge: isSmaller(share, change),
   })),
+  {
+    name: 'a file that can’t be packed any better still shows its first page sooner in a browser',
+    method: 'optimize',
+    document: async () => {
+      const document = await PDFDocument.create();
+      document.addPage();
+      await document.attach(randomBytes(400_000), 'values.bin');
+      return Buffer.from(await document.save());
+    },
+    judge: (result) => assert.match(only(result).toString('latin1', 0, 200), /\/Linearized/),
+  },
   {
     name: 'a secret is gone from everywhere, and nothing else',
     method: 'redact',

@@ -12,7 +12,7 @@ import type { Shape } from '../reading/shapes';
 export function withoutOwner({ content, running, parts, ground, isContinued }: PageTree): Area[] {
   const blocks = parts.flat().flatMap((column) => column.blocks);
   const owners = new Map<string, number>();
-  const keyOf = ({ order, x0, y0 }: Word): string => `${order} ${x0} ${y0}`;
+  const keyOf = ({ x0, y0 }: Word): string => `${x0} ${y0}`;
   for (const own of [
     ...blocks.map((block) => wordsIn([block])),
     ...[...running.head, ...running.foot].map(({ words }) => words),

@@ -17,7 +17,8 @@ import {
   rgb,
 } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
-import { packLossless } from '../pictures/file-pictures';
+import { filePictures, packLossless, readPixels } from '../pictures/file-pictures';
+import { replaceByLayers } from '../pictures/scan-layers';
 
 export const LETTER = [
   'The survey of harbour dues was finished in October.',
@@ -53,6 +54,31 @@ export async function scannedDocument(scans: Scan[]): Promise<Buffer> {
     const page = document.addPage([width, height]);
     page.drawImage(picture, { x: 0, y: 0, width, height });
     page.setRotation(degrees(turns * 90));
+  }
+  return Buffer.from(await document.save());
+}
+
+/** A scan whose letters are the mask of a coarse picture, as many scanners and “Optimize” pack them. */
+export async function layeredScan(): Promise<Buffer> {
+  const document = await PDFDocument.load(await scannedDocument([{}]));
+  for (const picture of filePictures(document)) {
+    const pixels = readPixels(picture);
+    if (pixels) await replaceByLayers(document, picture, pixels.image);
+  }
+  return Buffer.from(await document.save());
+}
+
+/** A scan that is nothing but the mask of a single black dot. */
+export async function maskedScan(): Promise<Buffer> {
+  const document = await PDFDocument.load(await scannedDocument([{}]));
+  const { context } = document;
+  for (const picture of filePictures(document)) {
+    const ink = readPixels(picture)?.image.toColourspace('b-w').negate();
+    if (!ink) continue;
+    const image = { Type: 'XObject', Subtype: 'Image', ColorSpace: 'DeviceGray', BitsPerComponent: 8 };
+    const size = { Width: picture.width, Height: picture.height };
+    const SMask = context.register(context.flateStream(await ink.raw().toBuffer(), { ...image, ...size }));
+    context.assign(picture.ref, context.flateStream(Buffer.of(0), { ...image, Width: 1, Height: 1, SMask }));
   }
   return Buffer.from(await document.save());
 }

@@ -7,10 +7,10 @@ const font = { bold: false, italic: false, family: 'Arial' };
 /** Words of one line, of which one may hang below it. */
 const line = (text: string, { x = 0, base = 100, hanging = '' } = {}): Word[] => {
   let end = x;
-  return text.split(' ').map((text, order) => {
+  return text.split(' ').map((text) => {
     const [x0, own] = [end, text === hanging ? base + 3 : base];
     end = x0 + 5 * text.length + 4;
-    return { text, x0, x1: end - 4, y0: own - 9, y1: own + 2, base: own, size: 10, order, font };
+    return { text, x0, x1: end - 4, y0: own - 9, y1: own + 2, base: own, size: 10, font };
   });
 };
 

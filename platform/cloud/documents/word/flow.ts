@@ -1,15 +1,14 @@
-import { around, near } from '../reading/area';
+import { near } from '../reading/area';
 import type { Area } from '../reading/area';
 import { turnOf, wordsIn } from '../reading/blocks';
-import type { Block, Line } from '../reading/blocks';
+import type { Block } from '../reading/blocks';
 import type { DocumentTree, PageTree } from '../reading/document-tree';
 import { isUnwritable } from '../reading/drawn-letters';
 import { isPicture } from '../reading/page-content';
 import type { Paragraph } from '../reading/paragraphs';
 import type { RunningLines } from '../reading/running-lines';
-import type { Rule } from '../reading/shapes';
 import { isMark, sizeOf } from '../reading/text-lines';
-import { BESIDE, runningText } from './head-and-foot';
+import { runningText } from './head-and-foot';
 import { levelBlocks, placedBlocks } from '../placed/placed-blocks';
 import type { PlacedBlock } from '../placed/placed-blocks';
 
@@ -47,29 +46,16 @@ export function flowOf(
     }
     const open = page.isContinued ? before?.blocks.at(-1)?.block : undefined;
     const above = open?.kind === 'table' ? (open.rows.at(-1)?.y1 ?? top) : Math.min(top, frame.y0);
-    const found = levelBlocks(page);
-    const rules = found.filter((block) => block.kind === 'line' && isBeside(block, page.running)) as Line[];
-    const running = { ...page.running, rules: [...page.running.rules, ...rules.map(ruleOf)] };
-    const blocks = placedBlocks(
-      found.filter((block) => !rules.includes(block as Line)),
-      frame,
-      above,
-    );
+    const blocks = placedBlocks(levelBlocks(page), frame, above);
     const rest = before && !torn.has(index) && wholeOf(before.blocks.at(-1), blocks[0]);
     if (before && rest) before.blocks.splice(-1, 1, rest);
     if (before && (open ?? rest)) {
       before.blocks.push(...blocks.slice(rest ? 1 : 0));
       before.lastPage = index;
-    } else sections.push({ page: index, lastPage: index, frame, running, blocks });
+    } else sections.push({ page: index, lastPage: index, frame, running: page.running, blocks });
   });
   return sections;
 }
-
-/** Whether a line parts the head or the foot of the page from its text. */
-const isBeside = ({ y0 }: Line, { head, foot }: RunningLines): boolean =>
-  (head.length > 0 && y0 < around(head).y1 + BESIDE) || (foot.length > 0 && y0 > around(foot).y0 - BESIDE);
-
-const ruleOf = ({ x0, x1, y0, stroke }: Line): Rule => ({ from: x0, to: x1, at: y0, ...stroke, objects: [] });
 
 function flows({ parts, content }: PageTree): boolean {
   if (isPicture(content) || content.words.some(({ text }) => Array.from(text).some(isUnwritable))) return false;

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Office } from '../conversion/office';
+import type { OfficeProperties } from '../conversion/office-properties';
 import { withDocument } from '../pdfium';
 import type { PdfPage, Picture } from '../pdfium';
 import { treeFigures } from '../pictures/figure-pictures';
@@ -41,10 +42,11 @@ const MOST_PRINTS = 5;
 export async function provenDocument(
   contents: readonly PageContent[],
   usePage: UsePage,
+  properties: OfficeProperties,
   office: Office,
   limitMs: number,
 ): Promise<Buffer> {
-  const draft = new Draft(contents, usePage, office);
+  const draft = new Draft(contents, usePage, properties, office);
   // A print that goes on ends with the request.
   const late = wait(limitMs, undefined, { ref: false }).then(() => Promise.reject(new Error('It took too long.')));
   late.catch(() => undefined);
@@ -74,6 +76,7 @@ class Draft {
   constructor(
     private readonly contents: readonly PageContent[],
     private readonly usePage: UsePage,
+    private readonly properties: OfficeProperties,
     private readonly office: Office,
   ) {
     this.#tree = documentTree(contents);
@@ -88,25 +91,22 @@ class Draft {
     const tree = this.#tree;
     this.#sections = flowOf(tree, this.#torn, this.#faults);
     const flowing = new Set(this.#sections.flatMap(pagesOf));
-    const wanted = [...tree.pages.keys()].filter((index) => !flowing.has(index) && !this.#placed.has(index));
-    for (const index of wanted) this.#place(index);
-    const found = wanted.map((index) => ({
-      index,
-      content: contents[index] as PageContent,
-      faults: this.#faults.get(index) ?? [],
-    }));
-    const pages = await packedPages(found, usePage, { hasTables: true });
-    pages.forEach((page, at) => this.#placed.set(wanted[at] as number, page));
+    const wanted = contents
+      .map((content, index) => ({ content, index }))
+      .filter(({ index }) => !flowing.has(index) && !this.#placed.has(index))
+      .map((page) => ({ ...page, faults: this.#place(page.index) }));
+    const pages = await packedPages(wanted, usePage, { hasTables: true });
+    for (const [at, { index }] of wanted.entries()) this.#placed.set(index, pages[at] as PackedPage);
     const illustrated = tree.pages.map((page, index) => (flowing.has(index) ? page : undefined));
     this.#figures ??= await treeFigures(illustrated, usePage);
-    return wordDocument(tree, this.#sections, this.#figures, this.#placed);
+    return wordDocument(tree, this.#sections, this.#figures, this.#placed, this.properties);
   }
 
   /** Whether the print shows something otherwise, for which the next draft has a plainer form. */
   async amend(document: Buffer): Promise<boolean> {
     const path = join(tmpdir(), 'draft');
     await writeFile(path, document);
-    const prints = withDocument(await readFile(await this.office.print(path, '.docx')), (print) =>
+    const prints = withDocument(await readFile(await this.office.print(path, 'document.docx')), (print) =>
       Array.from({ length: print.pageCount }, (_, index) => print.page(index, lookOf)),
     );
     const found = this.#differences(prints);
@@ -129,7 +129,7 @@ class Draft {
     const before = this.#placed.size;
     for (const [index, { boxes }] of this.#placed) {
       const { moved = [], dots = [] } = found[index] ?? {};
-      const faults = this.#faults.get(index) ?? [];
+      const faults = this.#place(index);
       const isElsewhere = (area: Area): boolean =>
         moved.some((word) => holds(area, word)) || dots.filter((dot) => holds(area, dot)).length > MOST_BESIDE;
       // Nothing is plainer than a picture.
@@ -152,8 +152,7 @@ class Draft {
       const reach = REACH[this.#placed.has(index) ? 'placed' : goesOn ? 'running' : 'flowing'];
       const found = Array.from({ length: Math.max(1, prints.length - pages.length - late + 1) }, (_, more) => {
         const at = index + late + more;
-        const printed = goesOn ? this.#around(prints, at) : (prints[at]?.words ?? []);
-        return { late: late + more, moved: movedWords(words, printed, reach), print: prints[at] };
+        return { late: late + more, moved: movedWords(words, prints[at]?.words ?? [], reach), print: prints[at] };
       });
       const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
       ({ late } = best);
@@ -165,18 +164,11 @@ class Draft {
     });
   }
 
-  /** The words of a print, with those before and after them as if they stood on the same page. */
-  #around(prints: readonly Look[], index: number): Look['words'] {
-    const { top, bottom } = this.#tree.frames;
-    return [-1, 0, 1].flatMap((page) => {
-      const by = page * (bottom - top);
-      const words = prints[index + page]?.words ?? [];
-      return words.map(({ base, ...word }) => ({ ...word, base: (base ?? word.y1) + by }));
-    });
-  }
-
-  #place(index: number): void {
-    if (!this.#faults.has(index)) this.#faults.set(index, []);
+  /** Takes the page out of the flow, and answers where its boxes looked otherwise. */
+  #place(index: number): Area[] {
+    const faults = this.#faults.get(index) ?? [];
+    this.#faults.set(index, faults);
+    return faults;
   }
 }
 

@@ -1,5 +1,6 @@
 import { Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
+import type { OfficeProperties } from '../conversion/office-properties';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import type { PackedPage } from '../placed/packed-pages';
 import type { Figure } from '../reading/blocks';
@@ -7,6 +8,7 @@ import { MIN_MARGIN } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { sizeOf } from '../reading/text-lines';
+import type { Upright } from '../reading/upright';
 import type { Section } from './flow';
 import { placedText } from './placed-text';
 import { headAndFoot, runningMargins } from './head-and-foot';
@@ -24,6 +26,7 @@ export function wordDocument(
   sections: readonly Section[],
   pictures: ReadonlyMap<Figure, FigurePicture>,
   placed: ReadonlyMap<number, PackedPage>,
+  properties: OfficeProperties,
 ): Promise<Buffer> {
   const words = pages.flatMap(({ content }) => content.words);
   const size = sizeOf(words.map((word) => ({ ...word, size: Math.round(word.size) })));
@@ -33,21 +36,8 @@ export function wordDocument(
     const section = sections.find(({ page, lastPage }) => page <= index && index <= lastPage);
     if (section && section.page < index) return [];
     const { width, height } = content.upright;
-    const paper = { width: twips(width), height: twips(height) };
-    const pageNumbers = index === 0 ? { start: firstNumber(pages) } : {};
-    if (!section) {
-      const own = placed.get(index);
-      const whole = { x0: 0, y0: 0, x1: width, y1: height };
-      const margin = { left: 0, right: 0, top: 0, bottom: 0, header: 0, footer: 0 };
-      return [
-        {
-          ...headAndFoot({ head: [], foot: [], rules: [] }, whole, undefined),
-          properties: { page: { size: paper, margin, pageNumbers } },
-          children: [own ? placedText(own, [...content.words, ...content.turned], context) : spacer(0)],
-        },
-      ];
-    }
-    const { frame, running, blocks, lastPage } = section;
+    const own = section ? undefined : placed.get(index);
+    const { frame, running, blocks, lastPage } = section ?? unflowing(index, content.upright);
     // Where the next page begins anew, other fonts may take all the room that there is.
     const bottom =
       lastPage > index ? frames.bottom + SLACK : Math.max(height - LEAST_FOOT, ...blocks.map(({ end }) => end));
@@ -60,17 +50,20 @@ export function wordDocument(
     };
     return [
       {
-        ...headAndFoot(running, frame, ground && pictures.get(ground)),
+        ...headAndFoot(running, frame, section && ground && pictures.get(ground)),
         properties: {
           page: {
+            size: { width: twips(width), height: twips(height) },
             margin: Object.fromEntries(Object.entries(margin).map(([side, space]) => [side, twips(space)])),
-            ...{ size: paper, pageNumbers },
+            pageNumbers: index === 0 ? { start: firstNumber(pages) } : {},
           },
         },
         children: [
           ...blocks.flatMap((block) => wordBlock(block, context)),
-          // Sections end with a paragraph, which would take the room of a line after a table.
-          ...(blocks.at(-1)?.block.kind === 'paragraph' ? [] : [spacer(0)]),
+          // Sections end with a paragraph: after a table it would take the room of a line, and what has its place hangs on one.
+          ...(blocks.at(-1)?.block.kind === 'paragraph'
+            ? []
+            : [own ? placedText(own, [...content.words, ...content.turned], context) : spacer(0)]),
         ],
       },
     ];
@@ -79,8 +72,16 @@ export function wordDocument(
   const styles = {
     default: { document: { run: { size: halvesOf(Math.min(size || LARGEST_USUAL, LARGEST_USUAL) - 1), font } } },
   };
-  return Packer.toBuffer(new Document({ sections: written, styles, numbering: { config: LISTS } }));
+  // The library would name an author of its own.
+  const about = { ...properties, lastModifiedBy: properties.creator };
+  return Packer.toBuffer(new Document({ ...about, sections: written, styles, numbering: { config: LISTS } }));
 }
+
+/** A page on which all has its own place. */
+const unflowing = (page: number, { width, height }: Upright): Section => ({
+  ...{ page, lastPage: page, frame: { x0: 0, y0: 0, x1: width, y1: height }, blocks: [] },
+  running: { head: [], foot: [], rules: [], number: undefined },
+});
 
 /** The number that the first page has or would have. */
 function firstNumber(pages: DocumentTree['pages']): number {

@@ -6,7 +6,6 @@ import {
   TableLayoutType,
   TableRow,
   TextDirection,
-  VerticalMergeType,
   WidthType,
   Table as WordTable,
 } from 'docx';
@@ -36,11 +35,8 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
   const isLong = rows.some(({ y0 }, index) => y0 < (rows[index - 1]?.y0 ?? 0));
-  const hasHead = isLong ? !table.hasHeadOnce : rows.length > 1 && rows.slice(0, 1).every(isHead);
   /** Where the last row ends in Word: one that is lower than its text makes room for it, which those below give back. */
   let end = -Infinity;
-  /** A cell over several rows has a piece in each of them. */
-  let pieces: { cell: Cell; first: number; last: number }[] = [];
   return new WordTable({
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
@@ -58,25 +54,14 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
         .filter((cell) => cell.rows === 1 && turnOf(cell.blocks) === undefined)
         .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
-      const own = row.cells.map((cell) => ({ cell, first: index, last: index + cell.rows - 1 }));
-      pieces = [...pieces.filter(({ last }) => last >= index), ...own].sort((a, b) => a.cell.column - b.cell.column);
-      const children = pieces.map(({ cell, first, last }, place) => {
+      const children = row.cells.map((cell, place) => {
         const [left, right] = [sides[cell.column] ?? x0, sides[cell.column + cell.columns] ?? x1];
-        const area = { x0: left, x1: right, y0, y1: ((index === first && rows[last]) || row).y1 };
-        // Lines at the other rows would make these higher, though nobody sees them.
-        const { top, bottom, ...strokes } = cell.strokes;
-        const own = { ...strokes, ...(index === first && top && { top }), ...(index === last && bottom && { bottom }) };
-        return wordCell(
-          { ...cell, strokes: own, ...(index > first && { blocks: [] }) },
-          area,
-          write,
-          place === 0 ? pageBreak : [],
-          first === last ? undefined : index === first ? VerticalMergeType.RESTART : VerticalMergeType.CONTINUE,
-        );
+        const area = { x0: left, x1: right, y0, y1: (rows[index + cell.rows - 1] ?? row).y1 };
+        return wordCell(cell, area, write, place === 0 ? pageBreak : []);
       });
       return new TableRow({
         cantSplit: true,
-        tableHeader: index === 0 && hasHead,
+        tableHeader: index === 0 && isLong && !table.hasHeadOnce,
         height: { value: twips(Math.max(0, row.y1 - y0)), rule: HeightRule.ATLEAST },
         children,
       });
@@ -97,11 +82,10 @@ function withLines(cell: Cell, { y0, y1 }: Row, isFirst: boolean): Cell {
 }
 
 function wordCell(
-  { columns, blocks, strokes, ground }: Cell,
+  { columns, rows, blocks, strokes, ground }: Cell,
   area: Area,
   write: Write,
   before: readonly Paragraph[],
-  verticalMerge?: (typeof VerticalMergeType)[keyof typeof VerticalMergeType],
 ): TableCell {
   const angle = turnOf(blocks);
   const placed =
@@ -112,7 +96,7 @@ function wordCell(
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
     columnSpan: columns,
-    ...(verticalMerge && { verticalMerge }),
+    rowSpan: rows,
     ...(angle !== undefined && { textDirection: angle < 0 ? UP : DOWN }),
     ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     width: { size: twips(area.x1 - area.x0), type: WidthType.DXA },
@@ -136,5 +120,3 @@ const lineTexts = (blocks: readonly Block[], area: Area, angle: number): Word[] 
 
 /** Where a text may begin in a cell: below the line along it. */
 const textTop = ({ strokes }: Pick<Cell, 'strokes'>, y0: number): number => y0 + (strokes.top?.thickness ?? 0);
-
-const isHead = ({ cells }: Row): boolean => cells.every((cell) => wordsIn(cell.blocks).every((word) => word.font.bold));
