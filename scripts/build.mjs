@@ -28,8 +28,8 @@ const common = [
   'deployments',
 ];
 
-/** These packages need files of their own. */
-const packagesBeside = ['@napi-rs/keyring', '@orvend/paxlin', 'piscina'];
+/** These packages need files of their own, or are large and seldom needed. */
+const packagesBeside = ['@napi-rs/keyring', '@orvend/paxlin', 'jschardet', 'piscina'];
 
 /** Includes most packages in the bundle: loading their single files would take a third of the application's start. */
 const packagesInside = {

@@ -188,7 +188,11 @@ function busConfig(address) {
 
 /** @param {string} file @returns {OwnServices | null} */
 function readServices(file) {
-  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null;
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return null; // There is none, or a full disk has cut it off.
+  }
 }
 
 /** @param {OwnServices} services */

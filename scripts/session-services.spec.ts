@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -18,6 +18,9 @@ it('leaves the bus of a person alone, also when no key store answers there', asy
     const address = String((await once(bus.stdout, 'data'))[0]).trim();
     vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', address);
     expect(await hasSessionBus()).toBe(true);
+    // What a full disk left of the last start's record doesn't keep this one from its own.
+    mkdirSync(join(folder, 'own'));
+    writeFileSync(join(folder, 'own', 'services.json'), '');
     const session = await ensureSessionServices(join(folder, 'own'));
     const question = ['--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.ListNames'];
     const names = execFileSync('dbus-send', [`--bus=${address}`, '--print-reply', ...question], { encoding: 'utf8' });

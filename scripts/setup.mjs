@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { endProcessesOf, processesOf } from './processes.mjs';
@@ -13,6 +13,7 @@ export class SetupError extends Error {}
 /** Brings `node_modules` in line with the lock file; does nothing when it is. */
 export async function ensurePackages() {
   needNode(process.versions.node);
+  needOwnFolders(root);
   const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
@@ -35,6 +36,24 @@ export function needNode(version) {
   const [major = 0, minor = 0] = version.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
   throw new SetupError(`Node.js 20.19, 22.12 or newer is needed; this is ${version}.`);
+}
+
+/**
+ * Once it was started with "sudo", what it has made belongs to root, and npm's advice would be to go on as root.
+ * @param {string} project
+ */
+export function needOwnFolders(project) {
+  const made = ['', 'node_modules', 'dist', '.angular', '.local'].map((name) => join(project, name));
+  for (const folder of made.filter((path) => existsSync(path))) {
+    try {
+      accessSync(folder, constants.W_OK);
+    } catch {
+      const takeBack = `sudo chown -R "$(id -un)" "${project}"`;
+      throw new SetupError(
+        `You may not write into ${folder}, perhaps since root has started this before. Take it back with:\n\n  ${takeBack}\n`,
+      );
+    }
+  }
 }
 
 /**

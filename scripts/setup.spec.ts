@@ -1,7 +1,7 @@
-import { chmodSync, existsSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { useTempFolder } from '../host/testing/temp-folder';
-import { ensureSystemPackages, needNode } from './setup.mjs';
+import { ensureSystemPackages, needNode, needOwnFolders } from './setup.mjs';
 
 const at = useTempFolder();
 afterEach(() => {
@@ -20,6 +20,15 @@ it('refuses versions of Node.js on which the page can not be built', () => {
     }
   };
   expect(versions.filter(isRefused)).toEqual(['18.20.8', '20.18.3', '21.7.3', '22.11.0']);
+});
+
+it('says how to take back a folder that belongs to root since a start with its rights', () => {
+  mkdirSync(at('node_modules'));
+  // Some disks have a folder of the system's own.
+  mkdirSync(at('lost+found'), { mode: 0o555 });
+  needOwnFolders(at());
+  mkdirSync(at('dist'), { mode: 0o555 });
+  expect(() => needOwnFolders(at())).toThrow(`You may not write into ${at('dist')}`);
 });
 
 it('installs what is missing although some other package source of the machine is broken', () => {

@@ -98,8 +98,13 @@ export async function startCloud(options: CloudOptions): Promise<Cloud> {
       certificateAuthority: certificates.authority,
       control,
       close: async () => {
-        await closeServers();
+        for (const server of [identityServer, servicesServer]) {
+          server.removeAllListeners('request');
+          server.closeAllConnections();
+        }
         await Promise.all([identity.close(), documents.close()]);
+        // The ports come last: others may wait for them, and then read what was saved here.
+        await closeServers();
       },
     };
   } catch (error) {

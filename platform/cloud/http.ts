@@ -70,7 +70,10 @@ function isAnswered(port: number): Promise<boolean> {
 export async function close(server: Server): Promise<void> {
   const closed = new Promise((resolve) => server.close(resolve));
   server.closeAllConnections();
+  // One that was just being made counts only a moment later, and would keep the server open for ever.
+  const others = setInterval(() => server.closeAllConnections(), 100);
   await closed;
+  clearInterval(others);
 }
 
 export function sendJson(response: ServerResponse, status: number, body: unknown, headers = {}): void {

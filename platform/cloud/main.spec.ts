@@ -36,7 +36,7 @@ describe('the services as a process', () => {
   afterAll(() => program.remove());
 
   function start(args = arguments_): ChildProcess {
-    const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });
+    const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
     started.push(child);
     return child;
   }
@@ -57,13 +57,25 @@ describe('the services as a process', () => {
     return code;
   }
 
-  it('leaves the work to a copy that runs already, and ends on a signal', async () => {
+  it('leaves the work to a copy that runs already until that ends on a signal', async () => {
     const first = start();
     await until(answers);
-    expect(await exitCode(start())).toBe(0);
-    expect(await answers()).toBe(true);
+    const second = start();
+    // The new copy says that there are services, whoever runs them.
+    await once(second, 'message');
     first.kill('SIGTERM');
     expect(await exitCode(first)).toBe(0);
+    await until(answers);
+    second.kill('SIGTERM');
+    expect(await exitCode(second)).toBe(0);
+    expect(await answers()).toBe(false);
+  });
+
+  it('tells the copy of another folder from its own, since the application here would not trust that', async () => {
+    start();
+    await until(answers);
+    const child = start(arguments_.map((value) => value.replace(/\/data$/, '/other')));
+    expect(await exitCode(child)).toBe(1);
   });
 
   it('ends when the process that started it was killed', async () => {

@@ -1,10 +1,11 @@
-import { get } from 'node:http';
-import type { IncomingMessage } from 'node:http';
-import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
+import { connect } from 'node:tls';
 import { parseArgs } from 'node:util';
+import { certificatesIn } from './certificates.mjs';
 import { startCloud } from './cloud';
 import type { Cloud, CloudOptions } from './cloud';
 import { keepToHalfTheCores } from './documents/processes/half-the-cores';
+import { LOOPBACK } from './http';
 import { hasCode } from './system-error';
 
 const USAGE = `The maker's services for this machine, as a process of its own.
@@ -20,37 +21,56 @@ const USAGE = `The maker's services for this machine, as a process of its own.
 
 /** Read first, since it may end while the services start; then another process takes its place. */
 const parent = process.ppid;
-const { issuer, options } = readArguments();
+const options = readArguments();
 keepToHalfTheCores();
+let cloud: Cloud | null = null;
+endWithParent();
 try {
-  const cloud = await startCloud(options);
+  cloud = await startAsSoonAsPossible();
   process.send?.({ ready: true });
-  stopWithParent(cloud);
 } catch (error) {
   if (!hasCode(error, 'EADDRINUSE')) throw error;
-  // The services may be running for another start of the application, which this start then shares.
-  if (!(await answersAs(issuer))) {
-    console.error(`The local services can't start, since another program uses their port (${error.message}).`);
-    process.exitCode = 1;
+  const why = `another program uses their port, perhaps this application in another folder (${error.message})`;
+  console.error(`The local services can't start, since ${why}.`);
+  process.exit(1);
+}
+
+/**
+ * The services may be running for another start of the application. This start shares them, and goes on with its own
+ * when they end: that start may just be quitting.
+ */
+async function startAsSoonAsPossible(): Promise<Cloud> {
+  for (let foundOthers = true; ;) {
+    try {
+      return await startCloud(options);
+    } catch (error) {
+      // One refusal proves nothing: they may have ended, or not have started, in between.
+      if (!hasCode(error, 'EADDRINUSE') || !foundOthers) throw error;
+      foundOthers = await untilOthersEnd(() => process.send?.({ ready: true }));
+      if (!foundOthers) await wait(100);
+    }
   }
 }
 
-async function answersAs(address: string): Promise<boolean> {
-  try {
-    const answer = await new Promise<IncomingMessage>((resolve, reject) => {
-      get(`${address}/.well-known/openid-configuration`, { signal: AbortSignal.timeout(30_000) }, resolve).on(
-        'error',
-        reject,
-      );
+/**
+ * Answers whether they run. Goes by the certificate: each folder has its own, and its application trusts no other.
+ */
+async function untilOthersEnd(found: () => void): Promise<boolean> {
+  const { authority: ca } = await certificatesIn(options.dataFolder);
+  return new Promise((resolve) => {
+    let isFound = false;
+    const connection = connect({ host: LOOPBACK, port: options.servicesPort, ca, timeout: 30_000 }, () => {
+      isFound = true;
+      connection.setTimeout(0);
+      found();
     });
-    return (await text(answer)).includes(`"issuer":"${address}"`);
-  } catch {
-    // The program that uses the port is no identity service.
-    return false;
-  }
+    connection.on('timeout', () => connection.destroy());
+    connection.on('error', () => undefined).on('close', () => resolve(isFound));
+    connection.resume();
+  });
 }
 
-function readArguments(): { issuer: string; options: CloudOptions } {
+function readArguments(): CloudOptions {
   const string = { type: 'string' } as const;
   const { values } = parseArgs({
     options: {
@@ -68,7 +88,7 @@ function readArguments(): { issuer: string; options: CloudOptions } {
     console.error(USAGE);
     process.exit(2);
   }
-  const options = {
+  return {
     dataFolder: data,
     staticFolder,
     identityPort: Number(new URL(issuer).port),
@@ -77,18 +97,17 @@ function readArguments(): { issuer: string; options: CloudOptions } {
     linkScheme,
     controlRoute: values.control,
   };
-  return { issuer, options };
 }
 
 /** Ends on a signal, and when the process that started the services is gone, however it ended. */
-function stopWithParent(cloud: Cloud): void {
+function endWithParent(): void {
   const watch = setInterval(() => {
-    if (process.ppid !== parent) stop();
+    if (process.ppid !== parent) end();
   }, 1000);
-  const stop = (): void => {
+  const end = (): void => {
     clearInterval(watch);
-    void cloud.close().finally(() => process.exit());
+    void Promise.resolve(cloud?.close()).finally(() => process.exit());
   };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stop);
-  process.once('disconnect', stop);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
+  process.once('disconnect', end);
 }
