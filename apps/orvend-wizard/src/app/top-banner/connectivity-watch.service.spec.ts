@@ -81,16 +81,6 @@ describe('ConnectivityWatchService', () => {
     expect(probes()).toBe(1);
   });
 
-  it('asks often again in a new network, where somebody may have to sign in first', async () => {
-    watch.start();
-    goOffline();
-    await vi.advanceTimersByTimeAsync(800_000);
-    window.dispatchEvent(new Event('online'));
-    const before = probes();
-    await vi.advanceTimersByTimeAsync(45_000);
-    expect(probes()).toBe(before + 2);
-  });
-
   it("follows up the system's report of a network only while offline", () => {
     watch.start();
     watch.start();

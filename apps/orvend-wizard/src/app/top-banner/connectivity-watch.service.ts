@@ -18,11 +18,7 @@ export class ConnectivityWatchService {
   /** Shared by all who ask at the same moment: an outage ends many requests and runs at once. */
   private answering: Promise<boolean> | undefined;
   private readonly probeIfOffline = () => {
-    if (!this.connectivity.isOffline()) return;
-    void this.probeNow();
-    // In a hotel's network, nothing answers before somebody has signed in there, which takes a moment.
-    this.rest();
-    this.schedule();
+    if (this.connectivity.isOffline()) void this.probeNow();
   };
 
   constructor() {
