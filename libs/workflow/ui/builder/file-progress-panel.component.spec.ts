@@ -39,17 +39,16 @@ describe('FileProgressPanelComponent', () => {
     ]);
   });
 
-  it('shows the files that a step works on, as long as nobody scrolls', async () => {
-    let waiting = NONE;
-    for (let i = 0; i < 600; i++) waiting = waiting.with(i, file(`${i}.pdf`, { status: 'pending' }));
-    const atWork = (i: number) => waiting.with(i, file(`${i}.pdf`, { status: 'processing' }));
-    const { all, set } = await render(FileProgressPanelComponent, { fileStates: atWork(300) });
+  it('shows the first file that is left, as long as nobody scrolls', async () => {
+    let fileStates = NONE;
+    for (let i = 0; i < 600; i++) {
+      fileStates = fileStates.with(i, file(`${i}.pdf`, { status: i < 300 ? 'succeeded' : 'pending' }));
+    }
+    const { all, set } = await render(FileProgressPanelComponent, { fileStates });
     const list = all('.list')[0]!;
     expect(list.scrollTop).toBe(28 * 300);
     list.dispatchEvent(new Event('scroll'));
-    await set({ fileStates: waiting });
-    expect(list.scrollTop).toBe(28 * 300);
-    await set({ fileStates: atWork(301) });
+    await set({ fileStates: fileStates.with(300, file('300.pdf', { status: 'failed' })) });
     expect(list.scrollTop).toBe(28 * 301);
   });
 

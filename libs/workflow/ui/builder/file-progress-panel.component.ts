@@ -101,9 +101,9 @@ export class FileProgressPanelComponent {
   constructor() {
     afterRenderEffect(() => {
       const list = this.list()?.nativeElement;
-      const atWork = this.files().find('processing');
-      if (!list || atWork < 0 || !this.follows()) return;
-      list.scrollTop = atWork * ROW_HEIGHT;
+      const unfinished = this.files().find('pending', 'processing');
+      if (!list || unfinished < 0 || !this.follows()) return;
+      list.scrollTop = unfinished * ROW_HEIGHT;
       this.ownPlace = list.scrollTop;
     });
   }

@@ -63,9 +63,7 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     }
     case RunEventType.STEP_COMPLETED: {
       const done = withCard(withStepDone(state), event.stepIndex, card.completed);
-      return event.isSaved
-        ? withSavedFile(done, event.fileIndex)
-        : withFile(done, event.fileIndex, { status: 'pending' });
+      return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
     }
     case RunEventType.STEP_FAILED: {
       // The recorded error, which names the service's status or the engine's numbers, stays in the run's log.
@@ -75,11 +73,11 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       const rule = isHarmless ? card.declined(error) : card.failed(error);
       const ended = withCard(withStepDone(state), event.stepIndex, rule);
       if (event.isSaved) return withSavedFile(ended, event.fileIndex);
-      return withFile(ended, event.fileIndex, { status: isHarmless ? 'pending' : 'failed', error });
+      return withFile(ended, event.fileIndex, { status: isHarmless ? 'processing' : 'failed', error });
     }
     case RunEventType.STEP_SKIPPED: {
       // The file goes on: a later step may still take it.
-      const file: Partial<FileRunState> = { status: 'pending', skipReason: event.reason };
+      const file: Partial<FileRunState> = { skipReason: event.reason };
       return withFile(
         withCard(withStepDone(state), event.stepIndex, card.declined(event.reason)),
         event.fileIndex,

@@ -124,8 +124,7 @@ it.each<[string, Untimed<RunEvent>[], object]>([
 });
 
 describe('a file', () => {
-  /** Until all files have ended the step. */
-  const waiting = { fileName: '0.pdf', status: 'pending', currentStep: 'OCR' };
+  const processing = { fileName: '0.pdf', status: 'processing', currentStep: 'OCR' };
   const completed = (outcome: object): Untimed<RunEvent> => ({
     type: 'fileCompleted',
     fileIndex: 0,
@@ -137,19 +136,18 @@ describe('a file', () => {
 
   it.each<[Untimed<RunEvent>[], object, object]>([
     [[], { fileName: '0.pdf', status: 'pending' }, {}],
-    [[started], { ...waiting, status: 'processing' }, {}],
-    [[started, declined], { ...waiting, skipReason: 'No Word files' }, {}],
+    [[started, declined], { ...processing, skipReason: 'No Word files' }, {}],
     [
       [started, failed, completed({})],
       { fileName: '0.pdf', status: 'failed', error: "Ostrel couldn't process this file" },
       { failedFiles: 1 },
     ],
     [[started, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
-    [[started, done], waiting, { succeededFiles: 0 }],
-    [[started, saved], { ...waiting, status: 'succeeded' }, { succeededFiles: 1 }],
+    [[started, done], processing, { succeededFiles: 0 }],
+    [[started, saved], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
     [[started, saved, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
-    [[started, unredacted], { ...waiting, error: 'Nothing to redact' }, { failedFiles: 0 }],
-    [[started, { ...unredacted, isSaved: true }], { ...waiting, status: 'succeeded' }, { succeededFiles: 1 }],
+    [[started, unredacted], { ...processing, error: 'Nothing to redact' }, { failedFiles: 0 }],
+    [[started, { ...unredacted, isSaved: true }], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
     [
       [started, declined, completed({ skipped: true, skipReason: '' })],
       { fileName: '0.pdf', status: 'skipped', skipReason: 'No Word files' },
@@ -187,7 +185,7 @@ describe('a file', () => {
       filesDone: 0,
       fileShare: 0,
     });
-    expect([...run.fileStates]).toEqual([{ ...waiting, status: 'processing' }]);
+    expect([...run.fileStates]).toEqual([processing]);
   });
 });
 
@@ -260,7 +258,7 @@ it('leaves the state before as it was, and costs the last event what the first d
   }
   expect(process.cpuUsage(start).user).toBeLessThan(6_000_000);
   expect([before.events.length, run.events.length]).toEqual([FILES, 11 * FILES]);
-  expect([before.fileStates.get(9_999)?.status, run.fileStates.get(9_999)?.status]).toEqual(['pending', 'pending']);
+  expect([before.fileStates.get(9_999)?.status, run.fileStates.get(9_999)?.status]).toEqual(['pending', 'processing']);
 });
 
 it('keeps a list’s gaps', () => {
