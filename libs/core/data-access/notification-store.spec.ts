@@ -31,19 +31,6 @@ describe('NotificationStore', () => {
     expect(store.notify('info', 'Saved')).not.toBe(id);
   });
 
-  it('keeps a toast as long as it has the focus', () => {
-    const id = store.notify('success', 'Removed OCR', { action: undo });
-    vi.advanceTimersByTime(5000);
-    store.hold(id);
-    store.notify('success', 'Removed OCR');
-    vi.advanceTimersByTime(60_000);
-    store.hold('');
-    vi.advanceTimersByTime(5999);
-    expect(messages()).toEqual(['Removed OCR']);
-    vi.advanceTimersByTime(1);
-    expect(messages()).toEqual([]);
-  });
-
   it.each([
     ['a plain error', 'error', {}, false],
     ['a sticky error', 'error', { sticky: true }, true],

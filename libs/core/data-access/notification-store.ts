@@ -28,8 +28,6 @@ export class NotificationStore {
   private readonly visible = signal<readonly AppNotification[]>([]);
   /** One for each visible toast that isn't sticky. */
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
-  /** The toast that has the focus. */
-  private heldId = '';
   private lastId = 0;
 
   /** Oldest first. */
@@ -57,16 +55,6 @@ export class NotificationStore {
     if (this.visible().some((toast) => toast.id === id)) {
       this.visible.update((toasts) => toasts.filter((toast) => toast.id !== id));
     }
-  }
-
-  /**
-   * A toast stays as long as it has the focus: without a mouse, its button takes longer to press. "" when none has it any
-   * more.
-   */
-  hold(id: string): void {
-    const touched = this.visible().filter((toast) => toast.id === id || toast.id === this.heldId);
-    this.heldId = id;
-    for (const toast of touched) this.restartTimer(toast);
   }
 
   clear(): void {
@@ -126,7 +114,7 @@ export class NotificationStore {
 
   private restartTimer({ id, sticky }: AppNotification): void {
     this.stopTimer(id);
-    if (!sticky && id !== this.heldId) {
+    if (!sticky) {
       this.timers.set(
         id,
         setTimeout(() => this.dismiss(id), NOTIFICATION_AUTO_DISMISS_MS),

@@ -32,11 +32,8 @@ describe('NotificationOutletComponent', () => {
     const fixture = TestBed.createComponent(NotificationOutletComponent);
     fixture.componentRef.setInput('notifications', [{ id: 'n-1', message: 'Removed OCR', action: { label: 'Undo' } }]);
     await fixture.whenStable();
-    const focused: string[] = [];
-    fixture.componentInstance.focused.subscribe((id) => focused.push(id));
     before.focus();
     document.querySelector<HTMLElement>('.toast button')?.focus();
-    expect(focused).toEqual(['n-1']);
     fixture.componentRef.setInput('notifications', []);
     await fixture.whenStable();
     expect(document.activeElement).toBe(before);

@@ -41,8 +41,6 @@ export class NotificationOutletComponent {
   readonly dismissed = output<string>();
   /** The id of the toast whose button was pressed. */
   readonly actionPressed = output<string>();
-  /** The id of the toast that has the focus now; "" for none. */
-  readonly focused = output<string>();
 
   protected readonly icon = faCircleInfo;
   protected readonly closeIcon = faXmark;
