@@ -11,14 +11,6 @@ export class ShellService {
     this.bridge.send('shell:open-file', filePath);
   }
 
-  /** Opens the file that a run has saved, or the folder where it should be. False when that isn't there either. */
-  async openResults(folder: string, file = ''): Promise<boolean> {
-    const size = file ? await this.bridge.invoke('file:size', file).catch(() => 0) : 0;
-    if (size === 0) return this.showInFolder(folder);
-    this.openInOstrelPdf(file);
-    return true;
-  }
-
   /** Opens an https address in the system's browser; any other is ignored. */
   openExternal(url: string): void {
     this.bridge.send('shell:open-external', url);

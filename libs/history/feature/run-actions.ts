@@ -19,9 +19,7 @@ import {
 
 export interface OpenAction {
   readonly label: string;
-  readonly folder: string;
-  /** If the run has saved only this one. */
-  readonly file?: string;
+  readonly path: string;
 }
 
 export interface RetryAction {
@@ -35,12 +33,11 @@ export interface RetryAction {
 export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
   if (countRunDocuments(run).saved <= 0) return undefined;
   const { mergedToSingleFile, outputPaths } = runDetailOf(run);
-  const { destFolder: folder } = run;
-  const [file] = outputPaths;
-  if (mergedToSingleFile && outputPaths.length === 1 && file) {
-    return { label: `Open merged ${mergedKind(outputPaths)}`, folder, file };
+  const [path] = outputPaths;
+  if (mergedToSingleFile && outputPaths.length === 1 && path) {
+    return { label: `Open merged ${mergedKind(outputPaths)}`, path };
   }
-  return folder ? { label: 'Open folder', folder } : undefined;
+  return run.destFolder ? { label: 'Open folder', path: run.destFolder } : undefined;
 }
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */

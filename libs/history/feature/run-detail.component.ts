@@ -30,7 +30,6 @@ import { cutOffViewOf } from './cut-off-view';
 import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-question';
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
-import type { OpenAction } from './run-actions';
 import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
 import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
@@ -115,8 +114,8 @@ export class RunDetailComponent {
     void this.router.navigate(['/history']);
   }
 
-  protected async onOpenResults({ folder, file }: OpenAction): Promise<void> {
-    if (!(await this.shell.openResults(folder, file))) this.notifications.notify('warning', FOLDER_NOT_FOUND);
+  protected onOpenResults(path: string): void {
+    this.shell.openInOstrelPdf(path);
   }
 
   protected onOpenWorkflow(): void {

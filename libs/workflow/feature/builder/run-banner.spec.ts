@@ -295,9 +295,7 @@ describe('the banner', () => {
     expect(await titleOffline('wrong-password')).toBe('1 of 2 documents processed. 1 failed.');
   });
 
-  it('opens the one merged file, or its folder once it has another name', async () => {
-    desk.main.answer('file:size', 1000);
-    desk.main.answer('shell:show-in-folder', { ok: true });
+  it('opens the one merged file', async () => {
     desk.open('merge');
     await settle();
     desk.get(RunControl).run();
@@ -315,12 +313,7 @@ describe('the banner', () => {
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
     expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
     await desk.get(RunBanner).openResults();
-    desk.main.answer('file:size', 0);
-    await desk.get(RunBanner).openResults();
-    expect([desk.main.sent('shell:open-file'), desk.main.sent('shell:show-in-folder')]).toEqual([
-      ['/out-merge/merged.pdf'],
-      [{ folder: '/out-merge' }],
-    ]);
+    expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
   });
 
   it("leads to the workflow's newest run, or to all of them", async () => {

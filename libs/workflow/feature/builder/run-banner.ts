@@ -101,9 +101,12 @@ export class RunBanner {
 
   /** Opens what the run has saved, wherever later runs save theirs. */
   async openResults(): Promise<void> {
+    if (this.view()?.open === 'file') {
+      this.shell.openInOstrelPdf(this.finished.mergedFile());
+      return;
+    }
     const folder = this.run()?.resultsFolder;
-    const file = this.view()?.open === 'file' ? this.finished.mergedFile() : '';
-    if (folder && !(await this.shell.openResults(folder, file))) this.notifications.notify('warning', FOLDER_NOT_FOUND);
+    if (folder && !(await this.shell.showInFolder(folder))) this.notifications.notify('warning', FOLDER_NOT_FOUND);
   }
 
   /** Opens the run in History, or the list of all runs if this one isn't recorded yet. */
