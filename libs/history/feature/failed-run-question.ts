@@ -1,5 +1,5 @@
 import type { AssistantFixOffer, AssistantRunContext } from '@orvend/assistant-utils';
-import type { PersistedStep, RunFailureGroup, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
+import type { PersistedStep, RunFailureGroup, RunHistoryEntry } from '@orvend/core-utils';
 import { currentBlockName } from '@orvend/core-utils';
 import { fixForSteps } from './run-actions';
 
@@ -14,33 +14,19 @@ export const runContextOf = (run: RunHistoryEntry, workflowId: string): Assistan
   ...(run.rerunFiles && { rerunFiles: run.rerunFiles }),
 });
 
-/** Far more than one run has; what lies beyond would only make the question unreadable. */
-const MAX_REASONS = 20;
-
 /** What the person asks the assistant about a run: every reason in the words that stand on its page. */
 export function failedRunQuestion({ workflowName }: RunHistoryEntry, groups: readonly RunFailureGroup[]): string {
-  const linesForEach = Math.max(1, Math.floor(MAX_REASONS / groups.length));
   return [
     `My workflow "${workflowName}" had files that didn't go through:`,
-    ...groups
-      .flatMap((group) => apart(group, linesForEach))
-      .slice(0, MAX_REASONS)
-      .map(lineOf),
+    ...groups.flatMap(byStep).map(lineOf),
     'Can you explain why, and tell me how to fix it?',
   ].join('\n');
 }
 
-/**
- * Documents may share a reason and yet have failed at different steps, or with different messages. Where each message
- * names its own document, the last part has all that are left, or they would crowd out the other reasons.
- */
-function apart(group: RunFailureGroup, most: number): RunFailureGroup[] {
-  const keyOf = ({ stepIndex, detail }: RunProblemFile) => `${stepIndex} ${detail}`;
-  const places = new Map([...new Set(group.files.map(keyOf))].map((key, place) => [key, Math.min(place, most - 1)]));
-  return [...new Set(places.values())].map((place) => ({
-    ...group,
-    files: group.files.filter((file) => places.get(keyOf(file)) === place),
-  }));
+/** Documents may share a reason and yet have failed at different steps. */
+function byStep(group: RunFailureGroup): RunFailureGroup[] {
+  const steps = new Set(group.files.map(({ stepIndex }) => stepIndex));
+  return [...steps].map((step) => ({ ...group, files: group.files.filter(({ stepIndex }) => stepIndex === step) }));
 }
 
 function lineOf({ outcome, title, files }: RunFailureGroup): string {

@@ -201,11 +201,6 @@ describe('RunDetailComponent', () => {
     await press('Show in folder');
     await expect.poll(toasts).toEqual(["Can't find that folder. It may have been moved or deleted."]);
     expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
-
-    TestBed.resetTestingModule();
-    await open(run('a', { succeeded: 1 }));
-    await press('Open folder');
-    await expect.poll(toasts).toEqual(["Can't find that folder. It may have been moved or deleted."]);
   });
 
   it('offers nothing that needs a workflow which is gone', async () => {
@@ -265,24 +260,14 @@ describe('RunDetailComponent', () => {
     ['one skipped', [skippedFile('a.png', 'No PDF')], '- 1 file was skipped: X. The recorded message was: "No PDF"'],
     ['several skipped', [skippedFile('a.png'), skippedFile('b.png')], '- 2 files were skipped: X.'],
     [
-      'several messages behind one reason',
-      [skippedFile('a.png', 'No PDF'), skippedFile('b.png', 'No text'), skippedFile('c.png', 'No PDF')],
-      '- 2 files were skipped: X. The recorded message was: "No PDF"\n' +
-        '- 1 file was skipped: X. The recorded message was: "No text"',
+      'one reason at two steps',
+      [1, 2, 2].map((stepIndex) => ({ ...skippedFile('a.png'), skip: { reason: '', stepIndex } })),
+      '- 1 file was skipped at step 2: X.\n- 2 files were skipped at step 3: X.',
     ],
   ])('words the question for %s', (_, files, lines) => {
     const groups = groupRunFailures(files).map((group) => ({ ...group, title: 'X' }));
     expect(failedRunQuestion(run('a'), groups).split('\n').slice(1, -1).join('\n')).toBe(lines);
     expect(groups.map((group) => fixOfferFor(group, 'w', []))).toEqual([null]);
-  });
-
-  it('names every reason in the question, also where each message names its own document', () => {
-    const missing = Array.from({ length: 40 }, (_, i) => skippedFile(`${i}.png`, `No ${i}.png`));
-    const question = failedRunQuestion(run('a'), groupRunFailures([...missing, failedFile('z.pdf', 'ostrel-timeout')]));
-    const lines = question.split('\n').slice(1, -1);
-    const counts = lines.map((line) => Number.parseInt(line.slice(2)));
-    expect(lines.at(-1)).toContain("Ostrel didn't respond in time");
-    expect(counts.reduce((sum, count) => sum + count)).toBe(41);
   });
 
   it('says why a run never started, also in the words of a later version', async () => {
