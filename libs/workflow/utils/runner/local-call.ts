@@ -73,7 +73,7 @@ async function tryLocally(run: Run, step: RunStep, call: LocalCall): Promise<Wor
     const documents = step.block.requiresSecondFile ? paths.slice(0, 1) : paths;
     const { places = [values] } = call;
     const request = withStamps(buildLocalOpRequest(step, places[0] ?? {}, documents, folder, id), places);
-    const { outputs } = await callEngine(run, () => engine.call(request, call.onProgress));
+    const { outputs } = await run.stop.during(() => engine.call(request, call.onProgress));
     // Of a merge, the cloud makes something all the same.
     if (outputs.length === 0 && methodOf(step) === 'merge') {
       throw new StepFailureError(StepFailureKind.LOCAL_NO_OUTPUT, 'Local merge produced no output file.');
@@ -85,20 +85,6 @@ async function tryLocally(run: Run, step: RunStep, call: LocalCall): Promise<Wor
     // After a stop, the operation may still write into this folder, which the run's end then removes.
     if (!run.stop.isStopped()) run.work.remove(folder);
     return handleLocalStepFailure(run, step, error);
-  }
-}
-
-/** How soon a run that keeps to this computer asks again when the engine has all the work that it takes at a time. */
-const BUSY_PAUSE_MS = 250;
-
-async function callEngine<T>(run: Run, call: () => Promise<T>): Promise<T> {
-  for (;;) {
-    try {
-      return await run.stop.during(call);
-    } catch (error) {
-      if (run.mode !== 'local' || describeLocalError(error).code !== 'LOCAL_BUSY') throw error;
-    }
-    await run.stop.during(() => new Promise((resolve) => setTimeout(resolve, BUSY_PAUSE_MS)));
   }
 }
 

@@ -508,16 +508,6 @@ describe('on this computer', () => {
     expect(fixture.host.cloudSteps).toEqual([]);
   });
 
-  it('waits for an engine that has too much to do, unless the cloud may help', async () => {
-    const { host } = fixture;
-    for (const executionMode of ['local', 'hybrid'] as const) {
-      let refusals = 2;
-      host.engine = (_, history) => (refusals-- > 0 ? failWith({ code: 'LOCAL_BUSY', message: 'Full' })() : [history]);
-      expect((await fixture.run([rotate], ['a.pdf'], { executionMode })).counts).toEqual([1, 0, 0, 0]);
-    }
-    expect([host.localSteps.length, host.cloudSteps.length]).toEqual([4, 1]);
-  });
-
   it('lets open documents through that lie among the protected ones', async () => {
     const { host } = fixture;
     host.engine = ({ op, inputPaths }, history) =>
