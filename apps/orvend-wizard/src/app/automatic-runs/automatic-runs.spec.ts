@@ -171,7 +171,7 @@ describe('new files in a watched folder', () => {
     }
     const lines = window.rows.map(({ attempt }) => attempt?.blockerLine);
     const line =
-      "Step 1 · Import data: Ostrel Orvend can't read rows.csv. If another program can, save it there as UTF-8.";
+      "Step 1 · Import data: Ostrel Orvend can't read rows.csv.";
     expect([window.ran.length, lines]).toEqual([1, [line, line]]);
   });
 

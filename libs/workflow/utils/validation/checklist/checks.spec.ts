@@ -157,16 +157,6 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     ],
   ],
   [
-    { steps: ['flatten-pdf', 'extract-form-fields'] },
-    false,
-    [
-      'worth-checking: fields-gone',
-      'Step 2 · Extract form fields',
-      'Will find no fields: “Flatten PDF” makes them part of the page. Remove that step.',
-    ],
-  ],
-  [{ steps: ['rotate-pdf', 'extract-form-fields'] }, false],
-  [
     { steps: ['flatten-pdf', ['pdf-to-office', { to: 'docx' }], 'rotate-pdf'] },
     false,
     [
@@ -187,7 +177,7 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     [
       'blocker: data-file-unreadable',
       'Step 1 · Import data',
-      "Ostrel Orvend can't read clients.csv. If another program can, save it there as UTF-8.",
+      "Ostrel Orvend can't read clients.csv.",
       { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
     ],
   ],
@@ -197,7 +187,7 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     [
       'blocker: data-file-unreadable',
       'Step 1 · Import data',
-      "Ostrel Orvend can't read clients.csv. If another program can, save it there as UTF-8.",
+      "Ostrel Orvend can't read clients.csv.",
       { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
     ],
   ],

@@ -24,7 +24,6 @@ export type RunCheckId =
   | 'picture-unreadable'
   | 'set-properties-empty'
   | 'unprotect-no-password'
-  | 'fields-gone'
   | 'step-cannot-open-input'
   | 'two-protect-steps'
   | 'data-file-unreadable'

@@ -1,7 +1,7 @@
 import type { RunFixAction, WorkflowStep } from '@orvend/core-utils';
 import { findsBoxes, getFileName } from '@orvend/core-utils';
 import type { OpenedStep } from '../opened-step';
-import { isKnownStep, stepName } from '../opened-step';
+import { isKnownStep } from '../opened-step';
 import type { FoundBefore } from '../redact-source';
 import { foundBeforeSteps, lacksRedactSource } from '../redact-source';
 import { lockingProtectSteps, passwordBlocker, settingsError } from '../step-blockers';
@@ -28,7 +28,7 @@ export function stepRows(
           repeated(steps, step, index) ?? notFirst(step, index) ?? notLast(steps, step, index),
           settingsBlocker(steps, step, index + 1, found[index] ?? 'nothing', auto),
           unreadablePicture(step, index + 1, unreadableFiles),
-          withoutEffect(step) ?? withoutFields(steps, step, index),
+          withoutEffect(step),
         ]
       : [UNKNOWN_STEP];
     return rows.flatMap((row) => (row ? { ...row, ...aboutStep(steps, index) } : []));
@@ -104,19 +104,6 @@ function unreadablePicture(
     explanation: `Ostrel Orvend can't read ${getFileName(picture)}. Choose the picture again.`,
     fix: { kind: 'open-setting', label: 'Choose', stepNumber, field },
   };
-}
-
-/** Each document would give an empty list, and look like one without a form. */
-function withoutFields(steps: readonly OpenedStep[], { block }: WorkflowStep, index: number): StepRow | undefined {
-  if (block.method !== 'forms') return undefined;
-  const flat = steps.slice(0, index).find((step) => ['flatten-pdf', 'pdf-to-pdfa'].includes(step.block?.id ?? ''));
-  return (
-    flat && {
-      id: 'fields-gone',
-      severity: 'worth-checking',
-      explanation: `Will find no fields: “${stepName(flat)}” makes them part of the page. Remove that step.`,
-    }
-  );
 }
 
 function withoutEffect({ block, parameterValues }: WorkflowStep): StepRow | undefined {

@@ -49,7 +49,7 @@ export function importDataRows(workflow: RunCheckWorkflow, auto: boolean): (RunC
           id: 'data-file-unreadable',
           severity: 'blocker',
           icon: 'file',
-          explanation: `Ostrel Orvend can't read ${unreadableDataFile}. If another program can, save it there as UTF-8.`,
+          explanation: `Ostrel Orvend can't read ${unreadableDataFile}.`,
           fix: { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
         }
       : undefined,
