@@ -170,8 +170,7 @@ describe('new files in a watched folder', () => {
       await window.arrive('a', `/in-a/${window.rows.length}.pdf`);
     }
     const lines = window.rows.map(({ attempt }) => attempt?.blockerLine);
-    const line =
-      "Step 1 · Import data: Ostrel Orvend can't read rows.csv.";
+    const line = "Step 1 · Import data: Ostrel Orvend can't read rows.csv.";
     expect([window.ran.length, lines]).toEqual([1, [line, line]]);
   });
 
