@@ -38,8 +38,7 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
   const document: unknown = JSON.parse(answer.body);
   const result = RESULT.safeParse(document).data?.result;
   // A failure with a success status would be saved as the data that was asked for.
-  const isEmpty = Object.keys(result ?? {}).length === 0;
-  if (isEmpty && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
+  if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
     throw await failureOf(run, step, call, answer);
   }
   return result ?? document;
@@ -53,13 +52,7 @@ function failureOf(run: Run, step: RunStep, { inputs }: StepCall, answer: ApiCal
 
 const MEMBERS = z.record(z.string(), z.unknown());
 const RESULT = z.object({ result: z.union([MEMBERS, z.array(z.unknown())]) });
-const text = z.string().min(1);
-/** What stands in place of a result. */
-const PROBLEM = z.union([
-  z.object({ error: z.union([MEMBERS, text]) }),
-  ...['title', 'detail', 'message'].map((member) => z.object({ type: text, [member]: text })),
-  z.object({ result: z.union([z.null(), z.string(), z.number(), z.boolean()]) }),
-]);
+const PROBLEM = z.object({ error: MEMBERS });
 
 /** "Accepted" and "no content" are successes that bring nothing. */
 export const hasResult = ({ ok, status }: ApiCallResponse) => ok && status !== 202 && status !== 204;

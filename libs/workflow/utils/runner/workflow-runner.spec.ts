@@ -273,27 +273,6 @@ describe('a failure', () => {
       'API call failed: Out of order.',
     ],
     [
-      'one in the form of other services',
-      ['extract-pdf-properties'],
-      { status: 200, body: '{"type":"about:blank","status":500,"detail":"Out of order"}' },
-      'cloud_response ostrel-failed',
-      'API call failed: Out of order.',
-    ],
-    [
-      'one beside an empty result',
-      ['extract-pdf-properties'],
-      { status: 200, body: '{"result":{},"error":"Out of order"}' },
-      'cloud_response ostrel-failed',
-      'API call failed.',
-    ],
-    [
-      'a result that is none',
-      ['extract-pdf-properties'],
-      { status: 200, body: '{"result":null}' },
-      'cloud_response ostrel-failed',
-      'API call failed.',
-    ],
-    [
       'a usage limit behind a success',
       ['extract-pdf-properties'],
       { status: 200, body: '{"type":"RateLimitExceeded","title":"Slow down"}' },
@@ -328,6 +307,12 @@ describe('a failure', () => {
     expect([failures, counts]).toEqual([[failure], [0, 1, 0, 0]]);
     expect(only(events, 'stepFailed')[0]?.error).toBe(sentence);
     expect(only(events, 'fileCompleted')).toMatchObject([{ success: false, outputPaths: [], fileName: 'a.pdf' }]);
+  });
+
+  it('is no title of a document, whatever else the service tells of it', async () => {
+    fixture.host.cloud = () => ({ status: 200, body: '{"type":"Letter","title":"Out of order"}' });
+    const { counts } = await fixture.run(['extract-pdf-properties'], ['a.pdf'], { executionMode: 'cloud' });
+    expect(counts).toEqual([1, 0, 0, 0]);
   });
 
   it('learns the size of all documents at once: a question for each would hold up thousands', async () => {
