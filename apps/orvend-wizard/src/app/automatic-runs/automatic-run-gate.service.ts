@@ -1,9 +1,10 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunAttemptReasonId } from '@orvend/core-utils';
 import { AuthStore } from '@orvend/settings-data-access';
 
-/** What holds every automatic run back, whatever its workflow. */
+/** What keeps automatic runs from starting, whatever their workflow. */
 @Injectable({ providedIn: 'root' })
 export class AutomaticRunGate {
   private readonly bridge = inject(BridgeService);
@@ -15,8 +16,14 @@ export class AutomaticRunGate {
   /** The person has paused all watching, from the tray. */
   readonly allPaused = this.paused.asReadonly();
 
-  /** Signing in comes first: without a session nobody can tell about the connection. */
-  readonly cause = computed(() => {
+  /** What holds automatic runs back, but none that somebody asks for. */
+  readonly hold = computed((): RunAttemptReasonId | undefined => (this.allPaused() ? 'switched-off' : undefined));
+
+  /**
+   * Why no run reaches the cloud, whoever asks for it. Signing in comes first: without a session nobody can tell about
+   * the connection.
+   */
+  readonly outOfReach = computed(() => {
     if (this.auth.isSignedIn()) return this.connectivity.isOffline() ? 'offline' : undefined;
     const { state, reason } = this.auth.status();
     // A session that waits for the network, or asks for its renewal right now, isn't over.

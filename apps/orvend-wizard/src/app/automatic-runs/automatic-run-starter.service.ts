@@ -96,13 +96,13 @@ export class AutomaticRunStarter {
     ]);
     // Reading a slow drive takes long enough to lose the session, or for somebody to change the workflow.
     if (this.find(workflowId) !== workflow) return this.start(row, cause);
-    const isOff = cause !== 'person' && (workflow.watchEnabled !== true || this.gate.allPaused());
+    const hold = this.gate.hold() ?? (workflow.watchEnabled === true ? undefined : 'switched-off');
     const reason =
-      this.gate.cause() ??
+      this.gate.outOfReach() ??
       (folders && folderProblem(folders)) ??
       endlessWatchReason(wayBack) ??
       // Last, since what comes to a workflow that was stopped for one of these may be results.
-      (isOff ? 'switched-off' : undefined);
+      (cause === 'person' ? undefined : hold);
     if (reason) return { started: false, reason };
     const dataFileName = getFileName(dataFile ?? '');
     const hasChanged = data && dataRows && data.checksum !== dataRows.file;

@@ -38,7 +38,7 @@ export class LostConnectionService {
   private readonly attempts = inject(RunAttemptService);
   private readonly destroyRef = inject(DestroyRef);
 
-  private readonly isLost = computed(() => this.connectivity.strikes() > 0 || this.gate.cause() !== undefined);
+  private readonly isLost = computed(() => this.connectivity.strikes() > 0 || this.gate.outOfReach() !== undefined);
   /** The rows of the runs that were at work when the cloud or the session was lost, or came back. */
   private readonly interrupted = new Set<string>();
   /** Files that have run once more although the cloud answers, by workflow and path. */
@@ -81,7 +81,7 @@ export class LostConnectionService {
     for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
     if (files.length === 0) return entry;
     // Asked also while the window counts as offline: a firewall that blocks two documents looks the same.
-    const isOutage = this.gate.cause() === 'signed-out' || !(await this.connectivityWatch.isAnswering());
+    const isOutage = this.gate.outOfReach() === 'signed-out' || !(await this.connectivityWatch.isAnswering());
     const { merged = [] } = entry.unfinishedFiles ?? {};
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
     const again = this.stillLeft(files, entry).filter(

@@ -54,8 +54,8 @@ export class RunAttemptService {
     effect(() => {
       this.workflows.names();
       this.watching();
-      this.gate.cause();
-      this.gate.allPaused();
+      this.gate.outOfReach();
+      this.gate.hold();
       untracked(() => void this.settleAll());
     });
   }
@@ -85,7 +85,7 @@ export class RunAttemptService {
   /** Runs a workflow on files that have just arrived, or records why that isn't possible. */
   async take(arrived: ArrivedFiles): Promise<AttemptStartResult> {
     // During a pause only files come that a folder was left with.
-    const cause = this.gate.cause() ?? (this.gate.allPaused() ? 'switched-off' : undefined);
+    const cause = this.gate.outOfReach() ?? this.gate.hold();
     if (cause) {
       this.record({ ...arrived, reason: cause });
       return { started: false, reason: cause };
@@ -110,12 +110,13 @@ export class RunAttemptService {
   /** The person asks for it, so this also starts what was left for later. */
   async runNow(id: string): Promise<void> {
     const row = this.findWaiting(id);
-    if (!row || this.gate.cause() || this.notice.isInTheWay(row.workflowId ?? '')) return;
+    if (!row || this.gate.outOfReach() || this.notice.isInTheWay(row.workflowId ?? '')) return;
     await this.startWaiting(row, 'person');
   }
 
   /** Counts the files of all workflows that will run as soon as somebody is signed in and online. */
   waitingFileCount(): number {
+    if (this.gate.hold()) return 0;
     return this.waiting()
       .filter((row) => attemptAutoStarts(row.attempt.reason) && !this.isSwitchedOff(row))
       .reduce((count, { attempt }) => count + attempt.waitingCount, 0);
@@ -141,7 +142,7 @@ export class RunAttemptService {
     this.relabel(now);
     // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
     for (const { id } of this.waiting().reverse()) {
-      if (this.gate.cause()) break;
+      if (this.gate.outOfReach()) break;
       // The row may have changed while others were started.
       const row = this.findWaiting(id);
       if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row, 'wait');
@@ -180,7 +181,7 @@ export class RunAttemptService {
   /** What keeps the row's run from starting by itself, if anything does. */
   private holdOf(row: AttemptEntry): RunAttemptReasonId | undefined {
     const { workflowId = '', attempt } = row;
-    const cause = this.gate.cause();
+    const cause = this.gate.outOfReach() ?? this.gate.hold();
     if (cause) return cause;
     if (this.isSwitchedOff(row)) return 'switched-off';
     const resultsFolder = resultsFolderFor(attempt, this.workflowOf(row));
@@ -259,7 +260,6 @@ export class RunAttemptService {
   }
 
   private isSwitchedOff(row: AttemptEntry): boolean {
-    if (this.gate.allPaused()) return true;
     const workflow = this.workflowOf(row);
     return workflow !== undefined && !this.isOn(workflow);
   }
