@@ -140,7 +140,7 @@ export class AssistantWorkflows {
   setDestFolder(id: string, destFolder: string): void {
     if (this.manager.id() === id) this.manager.setDestFolder(destFolder);
     this.manager.changeEntry(id, { destFolder, ...editedNow() });
-    // Automatic runs save where the watch says.
+    // The main process keeps results out of watched folders by what the watch says.
     void this.watches.follow(id);
   }
 
