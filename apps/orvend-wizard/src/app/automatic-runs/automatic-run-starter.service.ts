@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunAttempt, RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
+import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
 import {
   AnalyticsEventName,
   endlessWatchReason,
@@ -55,10 +55,6 @@ const hasBegun = (workflowName: string, fileCount: number): string =>
 const dataHasChanged = (fileName: string): string =>
   `${fileName} has changed since some of its rows were left. Retry them by hand, and check what that makes.`;
 
-/** The files may have waited for days: as with the steps, what the person has chosen since then counts. */
-export const resultsFolderFor = ({ destFolder }: RunAttempt, workflow: SavedWorkflowEntry | undefined): string =>
-  workflow?.destFolder || destFolder;
-
 /** Starts automatic runs after the checks that a run by hand gets. Nobody is there to ask, so each doubt refuses. */
 @Injectable({ providedIn: 'root' })
 export class AutomaticRunStarter {
@@ -78,8 +74,7 @@ export class AutomaticRunStarter {
     const workflow = this.find(workflowId);
     if (!workflow) return this.workflows.isIndexLoaded() ? { started: false, ...WORKFLOW_IS_GONE } : TOLD;
     if (!workflow.document) return { started: false, ...HAS_NO_STEPS };
-    const { sourceFolder, dataRows } = attempt;
-    const destFolder = resultsFolderFor(attempt, workflow);
+    const { sourceFolder, destFolder, dataRows } = attempt;
     // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
@@ -108,7 +103,7 @@ export class AutomaticRunStarter {
     const hasChanged = data && dataRows && data.checksum !== dataRows.file;
     // Without rows, a run would end as if the application had crashed, or as if there had been nothing to do.
     const unreadableDataFile = data?.rows.length ? undefined : dataFileName || undefined;
-    const problem = this.setupProblem({ ...row, destFolder }, opened, { folders, unreadableDataFile });
+    const problem = this.setupProblem(row, opened, { folders, unreadableDataFile });
     const blockerLine = problem || (hasChanged && dataHasChanged(dataFileName));
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);

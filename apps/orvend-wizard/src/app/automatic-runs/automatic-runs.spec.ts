@@ -196,9 +196,9 @@ describe('new files in a watched folder', () => {
     });
 
     it('run with what somebody has changed meanwhile', async () => {
-      const edited = workflow('a', { destFolder: '/out-new' }, [FLATTEN, step('rotate', 'Rotate PDF')]);
+      const edited = workflow('a', {}, [FLATTEN, step('rotate', 'Rotate PDF')]);
       const window = await arriveAnd(() => workflows().set([edited]));
-      expect(window.runs.map(({ request }) => [request.destDir, request.steps.length])).toEqual([['/out-new', 2]]);
+      expect(window.runs.map(({ request }) => request.steps.length)).toEqual([2]);
     });
   });
 
@@ -379,32 +379,6 @@ describe('waiting files', () => {
     sign(SIGNED_IN);
     await window.settle();
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
-  });
-
-  it('have their results saved where the person has chosen to since they arrived', async () => {
-    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
-    await window.arrive('a', '/in-a/1.pdf');
-    workflows().set([workflow('a', { destFolder: '/out-new' })]);
-    sign(SIGNED_IN);
-    await window.settle();
-    expect(window.runs[0]?.request.destDir).toBe('/out-new');
-    expect(window.main.sent('folder:check-run')).toMatchObject([{ destFolder: '/out-new' }]);
-  });
-
-  it('run at once when somebody chooses another results folder than the one that is in use', async () => {
-    const ids = ['a', 'b'];
-    const window = await TestWindow.open({
-      savedWorkflows: ids.map((id) => workflow(id, { destFolder: '/out' })),
-      watchFolders: ids.map((id) => watchOf(id, { destPath: '/out' })),
-    });
-    for (const id of ids) {
-      window.main.push('watch:triggered', { ...arrived(id, `/in-${id}/1.pdf`), destPath: '/out' });
-      await window.settle();
-    }
-    expect(window.attempts).toEqual([['waiting', 'run-in-progress', ['/in-b/1.pdf']]]);
-    workflows().update(([a, b]) => [a!, { ...b!, destFolder: '/out-b' }]);
-    await window.settle();
-    expect(window.runs.map(({ request }) => request.destDir)).toEqual(['/out', '/out-b']);
   });
 
   it('stay in History when their workflow has lost its steps, or never had them here', async () => {
@@ -861,14 +835,7 @@ describe('files that arrived while the application was closed', () => {
       'watch:catch-up': [arrived('a', ...files(21)), arrived('b', ...files(21))],
     });
     await act('not-now');
-    const banner = TestBed.inject(TopBannerService).banner;
-    expect([banner(), window.attempts.length]).toEqual([undefined, 2]);
-    // Another drive was asleep until now.
-    const late = Array.from({ length: 21 }, (_, i) => `/in-b/late ${i}.pdf`);
-    window.main.push('watch:triggered', { ...arrived('b', ...late), areMissed: true });
-    expect(banner()?.id).toBe('files-arrived');
-    await act('not-now');
-    expect(banner()).toBeUndefined();
+    expect([TestBed.inject(TopBannerService).banner(), window.attempts.length]).toEqual([undefined, 2]);
     const runs = TestBed.inject(WorkflowRunService);
     runs.reserveStart('a');
     runs.start({

@@ -12,7 +12,7 @@ import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entr
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import type { AttemptStartResult, RunCause } from './automatic-run-starter.service';
-import { AutomaticRunStarter, WORKFLOW_IS_GONE, resultsFolderFor } from './automatic-run-starter.service';
+import { AutomaticRunStarter, WORKFLOW_IS_GONE } from './automatic-run-starter.service';
 import { partsOf, stoppedRun } from './cut-off-run';
 
 /** The time between two looks at the waiting rows: not every cause gives a sign when it has gone. */
@@ -41,11 +41,10 @@ export class RunAttemptService {
   private sweeping = false;
   private isSweepDue = false;
   private waitedAtStart: ReadonlySet<string> = new Set();
-  /** Which workflows are on, and where their results go. */
   private readonly watching = computed(() =>
     this.workflows
       .savedWorkflows()
-      .flatMap((workflow) => (this.isOn(workflow) ? [workflow.id, workflow.destFolder] : []))
+      .flatMap((workflow) => (this.isOn(workflow) ? workflow.id : []))
       .join(),
   );
 
@@ -184,8 +183,7 @@ export class RunAttemptService {
     const cause = this.gate.outOfReach() ?? this.gate.hold();
     if (cause) return cause;
     if (this.isSwitchedOff(row)) return 'switched-off';
-    const resultsFolder = resultsFolderFor(attempt, this.workflowOf(row));
-    const isBusy = this.runs.isLive(workflowId) || this.runs.destFolderInUse(resultsFolder, workflowId);
+    const isBusy = this.runs.isLive(workflowId) || this.runs.destFolderInUse(attempt.destFolder, workflowId);
     return isBusy ? 'run-in-progress' : undefined;
   }
 

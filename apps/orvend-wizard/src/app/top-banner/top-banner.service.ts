@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import { folderName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
@@ -22,6 +22,7 @@ export class TopBannerService {
   private readonly gate = inject(AutomaticRunGate);
 
   private readonly authKnown = signal(false);
+  private readonly dismissed = signal<TopBannerId | undefined>(undefined);
 
   /** A session that is being decided or waits for the network isn't over, and setup has a sign-in of its own. */
   private readonly signedOut = computed(
@@ -34,25 +35,15 @@ export class TopBannerService {
   );
 
   /** The files that arrived while the application was closed and wait for an answer: one workflow after another. */
-  private readonly arrivedRows = computed(() =>
+  private readonly arrivedRow = computed(() =>
     this.history
       .waitingAttempts()
       .filter(isAttemptEntry)
-      .filter(({ attempt }) => attempt.reason === 'not-now'),
+      .find(({ attempt }) => attempt.reason === 'not-now'),
   );
-  private readonly arrivedCount = computed(() =>
-    this.arrivedRows().reduce((count, { attempt }) => count + attempt.waitingCount, 0),
-  );
-
-  /** A drive that was asleep at the start shows more files later: those are news again. */
-  private readonly dismissed = linkedSignal<number, TopBannerId | undefined>({
-    source: this.arrivedCount,
-    computation: (count, before) =>
-      before?.value === 'files-arrived' && count > before.source ? undefined : before?.value,
-  });
 
   private readonly current = computed(() => {
-    const [row] = this.arrivedRows();
+    const row = this.arrivedRow();
     const facts: TopBannerFacts = {
       signedOut: this.signedOut(),
       offline: this.connectivity.isOffline(),
@@ -80,7 +71,7 @@ export class TopBannerService {
     this.authKnown.set(true);
   }
 
-  /** Hides the banner for as long as the window lives and no more files arrive. */
+  /** Hides the banner for as long as the window lives. */
   dismiss(): void {
     this.dismissed.update((id) => this.banner()?.id ?? id);
   }
@@ -105,7 +96,7 @@ export class TopBannerService {
   }
 
   private async runArrived(): Promise<void> {
-    const [row] = this.arrivedRows();
+    const row = this.arrivedRow();
     if (row) await this.attempts.runNow(row.id);
   }
 }
