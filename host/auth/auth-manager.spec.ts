@@ -415,17 +415,6 @@ describe('a sign-in that does not finish', () => {
     expect(provider.discovery).toHaveBeenCalledTimes(2);
   });
 
-  it('costs nobody the stored session when only the network is missing', async () => {
-    secrets.stored = 'refresh-0';
-    const offline = new ReadableError('No network');
-    provider.discovery.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
-    await manager.initialize();
-    expect(await manager.login()).toMatchObject({ state: 'signedOut', error: 'No network', reason: 'signin-failed' });
-    await pass(31);
-    expect(manager.getStatus()).toMatchObject({ state: 'signedIn', error: null });
-    expect(provider.grants).toEqual(['refresh-0']);
-  });
-
   it.each(['cancelled', 'failed'])('ends the session from before when it is %s', async (end) => {
     await signIn();
     if (end === 'cancelled') {

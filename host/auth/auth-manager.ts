@@ -253,9 +253,8 @@ export class AuthManager implements TokenProvider {
 
   async #endFailedSignIn(op: number, error: unknown): Promise<void> {
     if (this.#sessionOp !== op) return;
-    // Nobody got as far as the sign-in page, so a stored session still waits for nothing but the network.
-    if (this.#oidcConfig === null) this.#scheduleRetry();
-    else await this.#discardStoredSession(op);
+    // Otherwise a session would come back by itself, maybe somebody else's, though the status says signed out.
+    await this.#discardStoredSession(op);
     if (this.#sessionOp !== op) return;
     logger.warn('Sign-in failed', { error: redactedMessage(error) });
     this.#setStatus('signedOut', null, redact(loginErrorMessage(error)), 'signin-failed');
