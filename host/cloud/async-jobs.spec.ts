@@ -84,6 +84,13 @@ const ENDINGS: Ending[] = [
     [],
   ],
   [
+    'a failure that has its status',
+    [ACCEPTED, answer(500, { status: 'failed', location: '/r' }), answer(200, PROBLEM)],
+    { status: 200, body: JSON.stringify(PROBLEM), ok: false },
+    3,
+    [],
+  ],
+  [
     'a canceled job without a location',
     [ACCEPTED, answer(200, { status: 'canceled' })],
     { status: 0, body: 'Job failed.' },

@@ -94,9 +94,10 @@ async function untilAnswered(
 
 /** The access token may have expired, and the network be too weak to renew it. */
 function patienceFor(answer: ApiCallResponse): number {
-  const { status, failure } = answer;
+  const { status, failure, body } = answer;
   if (failure === 'no-connection' || failure === 'no-answer-in-time') return PATIENCE_MS.network;
-  if (status !== 429 && status < 500) return 0;
+  // A job may say with any status that it has ended.
+  if ((status !== 429 && status < 500) || isTerminal(readSnapshot(body) ?? {})) return 0;
   return retryAfterMs(answer) > 0 ? PATIENCE_MS.network : PATIENCE_MS.service;
 }
 
