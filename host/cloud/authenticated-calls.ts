@@ -46,7 +46,7 @@ export class AuthenticatedCalls {
 
     logger.warn('API call returned 401; refreshing the access token and retrying once', { url: redact(url.href) });
     const renewed = await this.#renewToken(token, 'Token refresh after 401 failed');
-    if (renewed === null) return this.#notSignedIn('not-sent');
+    if (renewed === null) return this.#notSignedIn('not-sent', answer);
     if (renewed === token) return answer;
     const second = await this.#executeAuthenticated(request, url, renewed, cancel);
     if (second.ok) this.#authFailureUntil = 0;
@@ -76,9 +76,9 @@ export class AuthenticatedCalls {
     const token = await this.tokens.getAccessToken();
     if (token === null) return this.#notSignedIn('no-answer-in-time');
     const answer = await attempt(token);
-    if (answer.status !== 401) return answer;
+    if (answer.status !== 401 || cancel.aborted) return answer;
     const renewed = await this.#renewToken(token, 'Token refresh after 401 (async job) failed');
-    if (renewed === null) return this.#notSignedIn('no-answer-in-time');
+    if (renewed === null) return this.#notSignedIn('no-answer-in-time', answer);
     return renewed === token ? answer : await attempt(renewed);
   }
 
@@ -105,8 +105,8 @@ export class AuthenticatedCalls {
   }
 
   /** A session that couldn't be renewed for now is still good: then the person has nothing to do with it. */
-  #notSignedIn(unrenewed: RequestFailureCode): ApiCallResponse {
-    return ownAnswer(401, 'Not signed in', this.tokens.isSignedOut() ? 'signed-out' : unrenewed);
+  #notSignedIn(unrenewed: RequestFailureCode, answer = ownAnswer(401, 'Not signed in')): ApiCallResponse {
+    return { ...answer, failure: this.tokens.isSignedOut() ? 'signed-out' : unrenewed };
   }
 
   /** Answers null when there is none, and the refused one if the service holds on to it. */

@@ -56,11 +56,10 @@ export async function execute(
     const { answer } = limit;
     if (answer) logger.error('API fetch failed', { url: redact(url.href), error: answer.body });
     const failure = answer ? answer.failure : writeFailure(error);
-    if (isHandedOver?.() === false && (failure === 'no-answer-in-time' || failure === 'no-connection')) {
-      throw new RequestError('not-sent', answer?.body ?? errorMessage(error), { cause: error });
-    }
-    if (answer) return answer;
-    throw error;
+    const isUnsent =
+      isHandedOver?.() === false && (failure === 'no-answer-in-time' || failure === 'no-connection');
+    if (answer) return isUnsent ? { ...answer, failure: 'not-sent' } : answer;
+    throw isUnsent ? new RequestError('not-sent', errorMessage(error), { cause: error }) : error;
   } finally {
     limit.release();
     close?.();
