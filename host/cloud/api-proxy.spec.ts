@@ -326,7 +326,11 @@ describe('an upload', () => {
     await expect(upload(file)).rejects.toMatchObject({ code: 'no-connection' });
     await services.answer(() => undefined);
     const stuck = get('/x', { method: 'POST', isFormData: true, formDataEntries: [file], timeoutMs: 300 });
-    expect(await proxy.call(stuck)).toMatchObject({ status: 0, body: 'Request timed out after 300ms', failure: 'not-sent' });
+    expect(await proxy.call(stuck)).toMatchObject({
+      status: 0,
+      body: 'Request timed out after 300ms',
+      failure: 'not-sent',
+    });
     origin = 'https://127.0.0.1:1';
     session.base = origin;
     await expect(upload({ key: 'method', value: 'flatten' })).rejects.toMatchObject({ code: 'not-sent' });

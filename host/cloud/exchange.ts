@@ -56,8 +56,7 @@ export async function execute(
     const { answer } = limit;
     if (answer) logger.error('API fetch failed', { url: redact(url.href), error: answer.body });
     const failure = answer ? answer.failure : writeFailure(error);
-    const isUnsent =
-      isHandedOver?.() === false && (failure === 'no-answer-in-time' || failure === 'no-connection');
+    const isUnsent = isHandedOver?.() === false && (failure === 'no-answer-in-time' || failure === 'no-connection');
     if (answer) return isUnsent ? { ...answer, failure: 'not-sent' } : answer;
     throw isUnsent ? new RequestError('not-sent', errorMessage(error), { cause: error }) : error;
   } finally {
