@@ -53,7 +53,7 @@ export class OrvendApp {
   ) {
     const dataFolder = desktop.dataDir();
     this.#secrets = new SecretStore(dataFolder, desktop.secrets);
-    this.#settings = new SettingsStore(dataFolder, desktop.secrets, () => this.#tellOfOtherSettings());
+    this.#settings = new SettingsStore(dataFolder, desktop.secrets);
     this.#drives = new Drives(dataFolder, this.#looks);
     this.#guard = new PathGuard(this.#settings, dataFolder, this.#looks);
     this.#auth = new AuthManager(this.#secrets, this.#settings, {
@@ -160,15 +160,6 @@ export class OrvendApp {
     this.#windows.createMainWindow({ backgroundColor: this.#windowBackgroundColor() });
     this.#watcher.startAll();
     this.desktop.on('resume', () => this.#watcher.rescanAll());
-  }
-
-  #tellOfOtherSettings(): void {
-    this.desktop.notify(
-      'Your settings file was changed',
-      'Ostrel Orvend was running and has kept its own settings. The changed file is now settings.other.json. ' +
-        'Quit the application before you change or replace its settings.',
-      () => this.focusMainWindow(),
-    );
   }
 
   #trackSettingsLoadOutcome(): void {

@@ -20,8 +20,7 @@ export interface AtomicWriteOptions {
    * already (false), or the new content too, for when the old one must not survive ('new').
    */
   backup?: boolean | 'new';
-  /** Called right before the file is replaced, and right after; nothing else of this process runs in between. */
-  beforeLanding?: () => void;
+  /** Called right after the file is replaced; nothing else of this process runs in between. */
   afterLanding?: () => void;
 }
 
@@ -200,9 +199,8 @@ async function keepContent(path: string, formerContent: string): Promise<void> {
 }
 
 /** Gives complete files their names. It is synchronous, so that no other write to the path can come in between. */
-function land(path: string, suffix: string, { beforeLanding, afterLanding }: AtomicWriteOptions): void {
+function land(path: string, suffix: string, { afterLanding }: AtomicWriteOptions): void {
   const formerContent = `${path}.bak${suffix}`;
-  beforeLanding?.();
   if (existsSync(formerContent)) renameWithRetry(formerContent, `${path}.bak`);
   renameWithRetry(path + suffix, path);
   afterLanding?.();

@@ -1,5 +1,4 @@
 import { mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { endWhileSaving } from '../../e2e/stress/settings-kill';
 import { DEPLOYMENT } from '../deployment';
@@ -220,45 +219,6 @@ describe('saving', () => {
     expect(readFileSync(at(FILE), 'utf8')).toMatch(/^\{\n {2}"schemaVersion": 12,\n[^]*\n\}$/);
     expect(read(BACKUP)['sourceFolder']).toBe('/first');
     expect((await start()).get('sourceFolder')).toBe('/second');
-  });
-
-  it('keeps a file that somebody has put there meanwhile, and tells of it', async () => {
-    write(FILE, good);
-    const tell = vi.fn();
-    const store = new SettingsStore(at(), new FakeKeyStore(), tell);
-    await store.init();
-    // Some network drives do this by themselves, a while after each write.
-    utimesSync(at(FILE), 1, 1);
-    await store.set('theme', 'dark');
-    utimesSync(at(FILE), 1, 1);
-    void store.set('theme', 'light');
-    store.flushSync();
-    await store.set('theme', 'dark');
-    expect([tell.mock.calls, settingsFiles()]).toEqual([[], [FILE, BACKUP]]);
-
-    write(FILE, { ...good, sourceFolder: '/restored' });
-    await store.set('theme', 'light');
-    await store.set('theme', 'dark');
-    expect(tell).toHaveBeenCalledOnce();
-    expect([read(FILE)['sourceFolder'], read('settings.other.json')['sourceFolder']]).toEqual(['/in', '/restored']);
-    write(FILE, { ...good, sourceFolder: '/edited' });
-    const saving = store.set('theme', 'light');
-    store.flushSync();
-    expect(read('settings.other.json')['sourceFolder']).toBe('/edited');
-    await saving;
-  });
-
-  it('keeps such a file also when it comes while a save is under way', async () => {
-    const store = await start();
-    await store.set('theme', 'dark');
-    for (let round = 0; round < 20; round++) {
-      const saving = store.set('destFolder', `/${round}`);
-      await wait(Math.random() * 4);
-      write(FILE, { ...good, sourceFolder: `/restored ${round}` });
-      await saving;
-      await store.set('theme', 'light');
-      expect(read('settings.other.json')['sourceFolder']).toBe(`/restored ${round}`);
-    }
   });
 
   it('joins saves that come faster than the disk, and the last one counts', async () => {

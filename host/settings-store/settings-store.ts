@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { SettingsKey } from '@orvend/bridge-contract';
@@ -15,7 +15,6 @@ import { LetterBox } from './letter-box';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
-import { OtherFile } from './other-file';
 import { SealedChats } from './sealed-chats';
 import { SETTINGS, overDefaults, traitsOf, withinLimit } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
@@ -34,7 +33,6 @@ type ChangeListener = (keys: string[]) => void;
 export class SettingsStore {
   readonly #file: string;
   readonly #fileText = new FileText();
-  readonly #otherFile: OtherFile;
   readonly #passwords: WorkflowPasswords;
   readonly #chats: SealedChats;
   readonly #listeners = new Set<ChangeListener>();
@@ -60,10 +58,8 @@ export class SettingsStore {
   constructor(
     private readonly dataFolder: string,
     private readonly cipher: SecretCipher,
-    onOtherFile: () => void = () => undefined,
   ) {
     this.#file = join(dataFolder, 'settings.json');
-    this.#otherFile = new OtherFile(this.#file, onOtherFile);
     const box = new LetterBox(dataFolder, cipher);
     this.#passwords = new WorkflowPasswords(box);
     this.#chats = new SealedChats(box);
@@ -172,7 +168,6 @@ export class SettingsStore {
     // Opened early, so that a password is sealed when it is saved first; there may be none, so nobody is asked yet.
     void this.cipher.open('never');
     const loaded = await loadSettings(this.#file);
-    this.#otherFile.knowOurs([await readFile(this.#file).catch(() => Buffer.alloc(0))]);
     const { settings, warnings, outcome, writeBack, damagedInPlace } = loaded;
     this.#passwords.load(settings['savedWorkflows']);
     const assistantConversations = this.#chats.load(settings['assistantConversations']);
@@ -250,9 +245,7 @@ export class SettingsStore {
     const options: AtomicWriteOptions = {
       // The backup must not keep what was readable once the file has it encrypted, so it gets the new content too.
       backup: this.#someClear && !isClear ? 'new' : !this.#damagedInPlace,
-      beforeLanding: () => this.#otherFile.keep(),
       afterLanding: () => {
-        this.#otherFile.knowOurs(text);
         this.#savedRevision = revision;
         this.#damagedInPlace = false;
         this.#someClear = isClear;
