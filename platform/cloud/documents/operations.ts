@@ -1,5 +1,6 @@
 import * as z from 'zod';
 import { invalidRequest } from './errors';
+import type { MethodName } from './methods/registry';
 import type { Upload } from './upload';
 
 const page = z.int().min(0);
@@ -57,34 +58,43 @@ export interface MethodCall {
 /** What a request asks for: an operation of the library's threads, or a call for a process of its own. */
 export type Work = { operation: Operation } | { call: MethodCall };
 
-/** Every method of each address. */
-const METHODS: Record<string, readonly string[]> = {
-  transformations: [
-    'flatten',
-    'optimize',
-    'ocr',
-    'rotate',
-    'delete-pages',
-    'split',
-    'merge',
-    'set-properties',
-    'protect',
-    'unprotect',
-    'watermark',
-    'redact',
-  ],
-  conversions: ['to-pdfa', 'to-pdf', 'to-docx', 'to-xlsx', 'to-pptx', 'to-png', 'to-jpeg'],
-  extractions: ['pii-bounding-boxes', 'invoices', 'text-bounding-boxes', 'tables', 'forms', 'properties'],
+/** The address of each method. */
+const PATHS: Readonly<Record<keyof Parameters | MethodName, string>> = {
+  flatten: 'transformations',
+  optimize: 'transformations',
+  ocr: 'transformations',
+  rotate: 'transformations',
+  'delete-pages': 'transformations',
+  split: 'transformations',
+  merge: 'transformations',
+  'set-properties': 'transformations',
+  protect: 'transformations',
+  unprotect: 'transformations',
+  watermark: 'transformations',
+  redact: 'transformations',
+  'to-pdfa': 'conversions',
+  'to-pdf': 'conversions',
+  'to-docx': 'conversions',
+  'to-xlsx': 'conversions',
+  'to-pptx': 'conversions',
+  'to-png': 'conversions',
+  'to-jpeg': 'conversions',
+  'pii-bounding-boxes': 'extractions',
+  invoices: 'extractions',
+  'text-bounding-boxes': 'extractions',
+  tables: 'extractions',
+  forms: 'extractions',
+  properties: 'extractions',
 };
 
-export const OPERATION_PATHS = Object.keys(METHODS);
+export const OPERATION_PATHS = Object.values(PATHS);
 
 const SEVERAL_FILES = ['merge', 'watermark'];
 
 /** What the request asks for, checked; raises the answer that says what is wrong with it. */
 export function readWork(path: string, upload: Upload): Work {
   const { method } = upload;
-  if (!METHODS[path]?.includes(method)) {
+  if (!isMethod(method) || PATHS[method] !== path) {
     throw invalidRequest(`There is no method “${method}” among the ${path}.`);
   }
   checkFiles(upload);
@@ -103,4 +113,5 @@ function checkFiles({ method, several, files }: Upload): void {
   }
 }
 
+const isMethod = (method: string): method is keyof typeof PATHS => Object.hasOwn(PATHS, method);
 const isOperation = (method: string): method is keyof Parameters => Object.hasOwn(PARAMETERS, method);

@@ -1,4 +1,4 @@
-import { TOOL_CATALOG } from '@orvend/core-utils';
+import { DATA_STEP_IDS, TOOL_CATALOG } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import { describeAddedStep } from './added-step';
 import { buildAssistantBlocks } from './assistant-blocks';
@@ -45,9 +45,9 @@ describe('the declared blocks', () => {
   const blockOf = (id: string) => blocks.find((block) => block.id === id);
 
   it('are the steps that somebody can add', () => {
-    expect(blocks).toHaveLength(25);
+    expect(blocks).toHaveLength(TOOL_CATALOG.length);
     const offered = buildAssistantBlocks(TOOL_CATALOG.map((block, index) => ({ ...block, isCustom: index === 2 })));
-    expect(offered).toHaveLength(19);
+    expect(offered).toHaveLength(TOOL_CATALOG.length - DATA_STEP_IDS.length - 1);
     for (const { id } of offered) {
       expect(executeAssistantTool('add_step', { blockId: id }, workflowOf()).isError).toBe(false);
     }

@@ -15,7 +15,7 @@ describe('step catalogue', () => {
   it('names every block once, under its present or a former name', () => {
     const names = [...TOOL_CATALOG.map((block) => block.name), ...FORMER_BLOCK_NAMES.keys()];
     expect(new Set(names).size).toBe(names.length);
-    expect(new Set(TOOL_CATALOG.map((block) => block.id)).size).toBe(25);
+    expect(new Set(TOOL_CATALOG.map((block) => block.id)).size).toBe(TOOL_CATALOG.length);
     for (const id of FORMER_BLOCK_NAMES.values()) expect(getBlockById(id)).toBeDefined();
   });
 
@@ -28,15 +28,8 @@ describe('step catalogue', () => {
   });
 
   it('lists each category in catalogue order', () => {
-    expect(getAllCategories().map((category) => [category, getBlocksByCategory(category).length])).toEqual([
-      ['data', 1],
-      ['optimize', 3],
-      ['organize', 5],
-      ['protect', 3],
-      ['redact', 1],
-      ['convert', 6],
-      ['extract', 6],
-    ]);
+    expect(getAllCategories()).toEqual(['data', 'optimize', 'organize', 'protect', 'redact', 'convert', 'extract']);
+    expect(getAllCategories().flatMap(getBlocksByCategory)).toEqual(TOOL_CATALOG);
     expect(getBlocksByCategory('custom')).toEqual([]);
   });
 });
@@ -67,7 +60,7 @@ describe('block lookup', () => {
   it('lets a custom block take the place of a built-in one', () => {
     const custom = { ...TOOL_CATALOG[2]!, name: 'Mine', isCustom: true };
     const merged = mergeCustomBlocks(TOOL_CATALOG, [custom]);
-    expect(merged).toHaveLength(25);
+    expect(merged).toHaveLength(TOOL_CATALOG.length);
     expect(merged.at(-1)).toBe(custom);
     expect(merged.filter((block) => block.id === custom.id)).toEqual([custom]);
   });

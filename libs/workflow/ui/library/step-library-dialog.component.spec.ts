@@ -1,5 +1,6 @@
 import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { TestBed } from '@angular/core/testing';
+import { TOOL_CATALOG } from '@orvend/core-utils';
 import { render } from '../builder/testing/render';
 import { allOffers } from './library-offers';
 import { StepLibraryDialogComponent } from './step-library-dialog.component';
@@ -35,11 +36,11 @@ async function open() {
 describe('StepLibraryDialogComponent', () => {
   it('lists everything on offer once, in words of its own', async () => {
     const { texts, names } = await open();
-    expect(document.querySelector('input')?.placeholder).toBe('Search 19 steps…');
+    expect(document.querySelector('input')?.placeholder).toBe(`Search ${names().length} steps…`);
     const categories = ['Convert', 'Organize pages', 'Optimize', 'Secure', 'Find and redact'];
     expect(texts('.chip')).toEqual(['All', ...categories]);
     expect(texts('h3')).toEqual(categories);
-    expect([...new Set(names())]).toHaveLength(19);
+    expect(new Set(names()).size).toBe(names().length);
     expect([names()[0], texts('.line')[0]]).toEqual(['PDF to PDF/A', 'Archive-safe copies for long-term storage']);
     expect(texts('.name:has(.pill)')).toEqual([
       expect.stringMatching(/^Split PDF\s*Last step$/),
@@ -120,5 +121,7 @@ describe('StepLibraryDialogComponent', () => {
 it('offers the data steps too, once they are released', () => {
   const groups = allOffers(true);
   expect(groups.map(({ label }) => label).slice(-2)).toEqual(['Extract data', 'Import data']);
-  expect(groups.flatMap(({ offers }) => offers)).toHaveLength(24);
+  const offers = groups.flatMap((group) => group.offers);
+  const steps = offers.flatMap((offer) => (offer.kind === 'pair' ? [offer.pair.find, offer.pair.then] : offer.block));
+  expect(new Set(steps)).toEqual(new Set(TOOL_CATALOG));
 });

@@ -9,12 +9,12 @@ const NO_REVIEWS = { pauseForReview: false, reviewMergeOrder: false };
 const rotate = (values: ParameterValues): WorkflowStep => ({ ...step('rotate-pdf'), parameterValues: values });
 
 describe('StepSettingsDialogComponent', () => {
-  it.each(TOOL_CATALOG)('has a form for everything that $id can be told', async (block) => {
+  it.each(TOOL_CATALOG)('shows the settings of $id, or that it has none', async (block) => {
     const { dialog, texts } = await openSettings({ step: step(block.id) });
     expect(texts('h2')).toEqual([block.name]);
-    const isFormless = dialog.querySelector('orvend-step-inspector') !== null;
-    expect(isFormless).toBe(block.parameters.length === 0);
-    expect(dialog.textContent.includes('This step has no settings.')).toBe(isFormless);
+    const isSettled = block.parameters.every(({ isHidden }) => isHidden);
+    expect(dialog.textContent.includes('This step has no settings.')).toBe(isSettled);
+    expect(dialog.querySelector('.field') === null).toBe(isSettled);
   });
 
   it('hands back what it was given when nothing was changed, with flags that it never shows', async () => {
