@@ -1,5 +1,4 @@
 import {
-  chmodSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -192,14 +191,12 @@ describe('the results folder', () => {
     expect([existsSync(at('out')), existsSync(at('work/b.pdf'))]).toEqual([false, true]);
   });
 
-  it('gives the results its own rights where it is shared, as to every file that is made there', async () => {
-    chmodSync(at('out'), 0o2770);
-    writeFileSync(at('work/a.pdf'), '');
-    const { ino } = statSync(at('work/a.pdf'));
+  it('gives the results the rights of every file that is made there, so that colleagues can use them', async () => {
+    writeFileSync(at('work/a.pdf'), '', { mode: 0o600 });
     await save('a.pdf');
-    // A file that was only moved keeps the group of the temporary folder.
-    expect(statSync(at('out/a.pdf')).ino).not.toBe(ino);
-    expect([readdirSync(at('out')), readdirSync(at('work'))]).toEqual([['a.pdf'], []]);
+    writeFileSync(at('out/other.pdf'), '');
+    expect(statSync(at('out/a.pdf')).mode).toBe(statSync(at('out/other.pdf')).mode);
+    expect(readdirSync(at('work'))).toEqual([]);
   });
 
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { constants, createReadStream, createWriteStream } from 'node:fs';
-import { access, copyFile, link, lstat, open, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, copyFile, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
-import { notAllowed, withEntry, withFile } from './held-files';
+import { notAllowed, pathTo, withEntry, withFile } from './held-files';
 import type { HeldFile, Paths } from './held-files';
 
 /** Writes the whole file or nothing; an existing file is replaced only by the complete new one. */
@@ -37,12 +37,24 @@ export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promi
   return withEntry(paths, target, (entry) => copyWhole(path, entry));
 }
 
+/** The copy gets the rights that its folder gives to new files, so that colleagues can use it, not those of the source. */
 async function copyWhole(source: string, target: string, name?: string): Promise<void> {
   const copy = async (unfinished: string): Promise<void> => {
-    await copyFile(source, unfinished, constants.COPYFILE_EXCL).catch(async (error: unknown) => {
-      ignoreMissingRights(error);
-      await pipeline(createReadStream(source), createWriteStream(unfinished, { flags: 'wx' }));
-    });
+    const file = await open(unfinished, 'wx');
+    try {
+      const { mode } = await file.stat();
+      const opened = pathTo(file.fd, unfinished);
+      try {
+        // The fastest way, but it also copies the source's rights.
+        await copyFile(source, opened);
+        await file.chmod(mode);
+      } catch (error) {
+        ignoreMissingRights(error);
+        await pipeline(createReadStream(source), createWriteStream(opened));
+      }
+    } finally {
+      await file.close();
+    }
     await renameNew(unfinished, target);
   };
   await finishFirst(target, copy, name);
@@ -85,17 +97,11 @@ export function moveNew(
   { within, unfinished }: MoveTerms = {},
 ): Promise<void> {
   const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to, unfinished));
-  const move = async (from: string, to: string): Promise<void> => {
-    const mayLink = within === undefined || !(await givesRights(dirname(to)));
-    await renameWhole(from, to, () => copyTo(to), mayLink);
-  };
+  // A linked file would keep the rights that it had among the temporary files.
+  const move = (from: string, to: string): Promise<void> =>
+    renameWhole(from, to, () => copyTo(to), within === undefined);
   return withEntry(paths, source, (from) => withEntry(paths, target, (to) => move(from, to), within));
 }
-
-const SET_GROUP = 0o2000;
-/** Whether new files get their rights from the folder, so that colleagues can use them. A linked one keeps its own. */
-const givesRights = async (folder: string): Promise<boolean> =>
-  process.platform === 'win32' || ((await stat(folder)).mode & SET_GROUP) !== 0;
 
 /**
  * Gives a file a new name, on another drive as well, and never replaces another file; the source is removed only after
