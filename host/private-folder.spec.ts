@@ -20,9 +20,12 @@ it('makes another one where somebody else has taken the name, by a folder or a l
   mkdirSync(at('theirs'));
   symlinkSync(at('theirs'), at('link'));
   const somebodyElse = statSync(at('theirs')).uid + 1;
-  for (const made of [await privateFolder(at('theirs'), somebodyElse), await privateFolder(at('link'))]) {
-    expect(dirname(made)).toBe(at());
-    expect([at('theirs'), at('link')]).not.toContain(made);
-    expect(permissions(made)).toBe(0o700);
+  const made = await privateFolder(at('link'));
+  for (const folder of [made, await privateFolder(at('theirs'), somebodyElse)]) {
+    expect(dirname(folder)).toBe(at());
+    expect([at('theirs'), at('link')]).not.toContain(folder);
+    expect(permissions(folder)).toBe(0o700);
   }
+  // The next launch has to remove what a crash has left there.
+  expect(await privateFolder(at('link'))).toBe(made);
 });
