@@ -136,7 +136,7 @@ function files(places) {
 
 /** @param {BuildStep} step @param {string} deployment @param {PageBuild} page */
 function fingerprint(step, deployment, page) {
-  const hash = createHash('sha256').update(`${deployment} ${page}`);
+  const hash = createHash('sha256').update(`${JSON.stringify(readDeployment(deployment))} ${page}`);
   for (const file of files([...common, ...step.sources])) {
     const { mtimeMs, size } = statSync(join(root, file));
     hash.update(`${file} ${mtimeMs} ${size}\n`);
