@@ -3,7 +3,7 @@ import { patchState, signalStore, withComputed, withMethods, withState } from '@
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AppSettings, ExecutionMode, ThemePreference, WatchFolderConfig } from '@orvend/core-utils';
 import { readableError } from './error-text';
-import { SettingsService } from './settings.service';
+import { SettingsService, withoutLists } from './settings.service';
 import type { PreferenceKey } from './settings.service';
 
 interface SettingsState {
@@ -42,7 +42,7 @@ export const SettingsStore = signalStore(
     const unsaved = new Set<PreferenceKey>();
 
     const loadSettings = (stored: AppSettings) =>
-      patchState(store, { settings: preferencesOf(stored), isLoading: false, settingsLoaded: true });
+      patchState(store, { settings: withoutLists(stored), isLoading: false, settingsLoaded: true });
 
     return {
       setLoading: (isLoading: boolean) => patchState(store, { isLoading }),
@@ -100,19 +100,3 @@ export const SettingsStore = signalStore(
 );
 
 export type SettingsStore = InstanceType<typeof SettingsStore>;
-
-/** Leaves out the lists in the stored record, which belong to other stores. */
-function preferencesOf(stored: AppSettings): AppSettings {
-  return {
-    schemaVersion: stored.schemaVersion,
-    sourceFolder: stored.sourceFolder,
-    destFolder: stored.destFolder,
-    apiBaseUrl: stored.apiBaseUrl,
-    onboardingCompleted: stored.onboardingCompleted,
-    watchFolders: stored.watchFolders,
-    backgroundMode: stored.backgroundMode,
-    notifyOnAutomaticRuns: stored.notifyOnAutomaticRuns,
-    theme: stored.theme,
-    executionMode: stored.executionMode,
-  };
-}

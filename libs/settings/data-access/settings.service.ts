@@ -5,18 +5,10 @@ import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AppSettings } from '@orvend/core-utils';
 import * as z from 'zod';
 
+const KEYS = Object.keys(DEFAULT_APP_SETTINGS) as (keyof AppSettings)[];
 /** What the page may write of the settings file; every other key has a writer of its own. */
-const PREFERENCE_KEYS = [
-  'sourceFolder',
-  'destFolder',
-  'apiBaseUrl',
-  'onboardingCompleted',
-  'backgroundMode',
-  'notifyOnAutomaticRuns',
-  'theme',
-  'executionMode',
-] as const satisfies readonly (keyof AppSettings & keyof SettingsChanges)[];
-export type PreferenceKey = (typeof PREFERENCE_KEYS)[number];
+export type PreferenceKey = keyof AppSettings & keyof SettingsChanges;
+const PREFERENCE_KEYS = KEYS.filter((key): key is PreferenceKey => key !== 'schemaVersion' && key !== 'watchFolders');
 
 const watch = z.looseObject({
   id: z.string(),
@@ -60,6 +52,9 @@ export class SettingsService {
     return this.bridge.invoke('settings:set', pick(settings, PREFERENCE_KEYS));
   }
 }
+
+/** Leaves out the lists in the stored record, which belong to other stores. */
+export const withoutLists = (stored: AppSettings): AppSettings => ({ ...DEFAULT_APP_SETTINGS, ...pick(stored, KEYS) });
 
 function pick<Source extends object, Key extends keyof Source>(source: Source, keys: readonly Key[]) {
   const picked: Partial<Pick<Source, Key>> = {};
