@@ -2,46 +2,6 @@ import { getBlockByName } from '../tool-catalog';
 import { retryLabel } from './retry-labels';
 import type { RunFixAction } from './run-fix-action';
 
-/** In catalogue order. The ids are stored with every run, so they never change. */
-export const RUN_REASON_IDS = [
-  'password-protected',
-  'wrong-password',
-  'damaged-file',
-  'format-not-supported',
-  'nothing-to-redact',
-  'unresolved-variable',
-  'file-too-large',
-  'ostrel-timeout',
-  'ostrel-failed',
-  'disk-full',
-  'folder-not-writable',
-  'results-folder-missing',
-  'file-in-use',
-  'file-missing',
-  'file-unreadable',
-  'picture-unreadable',
-  'password-needed',
-  'owner-password-needed',
-  'result-too-large',
-  'result-not-saved',
-  'no-room-to-work',
-  'service-full',
-  'step-refused',
-  'engine-failed',
-  'usage-limit',
-  'no-connection',
-  'signed-out',
-  'account-refused',
-  'linked-elsewhere',
-  'documents-folder-missing',
-  'form-without-pages',
-] as const;
-
-/** Why one document failed or was skipped. */
-export type RunReasonId = (typeof RUN_REASON_IDS)[number];
-
-export const FALLBACK_REASON: RunReasonId = 'ostrel-failed';
-
 /** What is known of the run when a reason is put into words. */
 export interface RunReasonFacts {
   /** Counts from 1. */
@@ -79,9 +39,6 @@ export interface RunReasonView {
 
 type ReasonWords = Omit<RunReasonView, 'id' | 'skip' | 'informational'>;
 
-const INFORMATIONAL_REASONS: readonly string[] = ['nothing-to-redact'] satisfies RunReasonId[];
-const SKIP_REASONS: readonly string[] = ['format-not-supported', 'nothing-to-redact'] satisfies RunReasonId[];
-
 function stepLabel(facts: RunReasonFacts): string {
   return facts.stepNumber ? `step ${facts.stepNumber}` : 'this step';
 }
@@ -112,7 +69,8 @@ function lookInto(facts: RunReasonFacts): RunFixAction {
   return hasSettings ? openSetting(`Check ${stepLabel(facts)}`, facts) : SHOW_IN_FOLDER;
 }
 
-const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWords>> = {
+/** In the order in which groups of the same size are listed. The ids are stored with every run, so they never change. */
+const REASONS = {
   'password-protected': (facts) => ({
     title: 'Files are password protected',
     explanation: `${stepLabelAtStart(facts)} can't change protected files.`,
@@ -127,12 +85,6 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'damaged-file': () => ({
     title: 'Damaged or not a real PDF',
     explanation: "The file couldn't be opened. It may be corrupted or saved with the wrong extension.",
-    fix: SHOW_IN_FOLDER,
-  }),
-  'form-without-pages': () => ({
-    title: 'A form without pages of its own',
-    explanation: "This form's pages are only made when it's opened (XFA), so they can't be changed.",
-    then: 'Print it to a new PDF first.',
     fix: SHOW_IN_FOLDER,
   }),
   'format-not-supported': (facts) => ({
@@ -169,7 +121,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
     fix: retry(facts),
   }),
   // Earlier versions stored this one also for what the service had looked at and refused.
-  'ostrel-failed': (facts) =>
+  'ostrel-failed': (facts): ReasonWords =>
     facts.serviceSentence
       ? REASONS['step-refused'](facts)
       : {
@@ -201,17 +153,6 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'file-missing': (facts) => ({
     title: 'Moved or deleted during the run',
     explanation: `It was no longer in ${sourceFolder(facts)} when its turn came.`,
-  }),
-  'documents-folder-missing': (facts) => ({
-    title: `Can't find ${sourceFolder(facts)}`,
-    explanation: `${facts.sourceFolderName ?? 'It'} may have been moved or renamed, or its drive is disconnected.`,
-    fix: retry(facts),
-  }),
-  'linked-elsewhere': (facts) => ({
-    title: 'Only a link to a file elsewhere',
-    explanation: `Ostrel Orvend opens no files outside ${sourceFolder(facts)}.`,
-    then: 'Put the file itself there in place of the link.',
-    fix: SHOW_IN_FOLDER,
   }),
   'file-unreadable': () => ({
     title: "Can't read the file",
@@ -284,7 +225,48 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
     explanation: "Ostrel didn't accept your account. Sign in with another one, or ask whoever manages it.",
     fix: { kind: 'run-the-rest', label: 'Change account and retry', signsIn: 'anew' },
   }),
-};
+  'linked-elsewhere': (facts) => ({
+    title: 'Only a link to a file elsewhere',
+    explanation: `Ostrel Orvend opens no files outside ${sourceFolder(facts)}.`,
+    then: 'Put the file itself there in place of the link.',
+    fix: SHOW_IN_FOLDER,
+  }),
+  'documents-folder-missing': (facts) => ({
+    title: `Can't find ${sourceFolder(facts)}`,
+    explanation: `${facts.sourceFolderName ?? 'It'} may have been moved or renamed, or its drive is disconnected.`,
+    fix: retry(facts),
+  }),
+  'form-without-pages': () => ({
+    title: 'A form without pages of its own',
+    explanation: "This form's pages are only made when it's opened (XFA), so they can't be changed.",
+    then: 'Print it to a new PDF first.',
+    fix: SHOW_IN_FOLDER,
+  }),
+} satisfies Readonly<Record<string, (facts: RunReasonFacts) => ReasonWords>>;
+
+/** Why one document failed or was skipped. */
+export type RunReasonId = keyof typeof REASONS;
+export const RUN_REASON_IDS = Object.keys(REASONS) as RunReasonId[];
+export const FALLBACK_REASON: RunReasonId = 'ostrel-failed';
+
+const INFORMATIONAL_REASONS: readonly RunReasonId[] = ['nothing-to-redact'];
+const SKIP_REASONS: readonly RunReasonId[] = ['format-not-supported', 'nothing-to-redact'];
+/** Documents may fail for these when the cloud doesn't answer; then an automatic run tries them again. */
+export const UNANSWERED_REASONS: readonly RunReasonId[] = [
+  FALLBACK_REASON,
+  'ostrel-timeout',
+  'no-connection',
+  'signed-out',
+];
+/** The cloud fails for these without a look at the document. */
+export const UNSEEN_REASONS: readonly RunReasonId[] = [
+  'no-connection',
+  'ostrel-timeout',
+  'service-full',
+  'usage-limit',
+  'signed-out',
+  'account-refused',
+];
 
 /** Puts a reason into words. An id that a newer version stored reads as the fallback reason. */
 export function describeRunReason(id: RunReasonId, facts: RunReasonFacts = {}): RunReasonView {

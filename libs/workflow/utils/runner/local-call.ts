@@ -1,5 +1,5 @@
 import type { ParameterValues, RunReasonId } from '@orvend/core-utils';
-import { cleanErrorText, RunEventType, StepFailureKind } from '@orvend/core-utils';
+import { cleanErrorText, RunEventType, StepFailureKind, UNSEEN_REASONS } from '@orvend/core-utils';
 import { canRunLocally, hasNoCloudFallback } from '../local-engine/local-capability';
 import { classifyLocalFailure, describeLocalError } from '../local-engine/local-failure';
 import { buildLocalOpRequest, withStamps } from '../local-engine/local-request';
@@ -122,16 +122,6 @@ function logFallback(run: Run, step: RunStep, code: string, cause: string): void
   run.emit({ type: RunEventType.RUN_LOG, message });
 }
 
-/** The cloud fails for these without a look at the document. */
-const UNSEEN: readonly RunReasonId[] = [
-  'no-connection',
-  'ostrel-timeout',
-  'service-full',
-  'usage-limit',
-  'signed-out',
-  'account-refused',
-];
-
 /** The cloud refuses a protected and a damaged document alike; the engine, which failed before it, told them apart. */
 async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Promise<T>): Promise<T> {
   try {
@@ -140,7 +130,7 @@ async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Pro
     // What has no kind happened to the cloud's result, so the cloud did what the engine couldn't.
     if (!reason || classifyStepFailure(error) === StepFailureKind.UNKNOWN) throw error;
     // It may be able to mend what the engine can't read, so another try is worth it.
-    if (reason === 'damaged-file' && UNSEEN.includes(classifyStepReason(error))) throw error;
+    if (reason === 'damaged-file' && UNSEEN_REASONS.includes(classifyStepReason(error))) throw error;
     throw new StepFailureError(classifyStepFailure(error), cleanErrorText(error), reason);
   }
 }

@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
-import { FALLBACK_REASON, getFileName } from '@orvend/core-utils';
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { getFileName, UNANSWERED_REASONS } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
@@ -9,15 +9,6 @@ import { ConnectivityWatchService } from '../top-banner/connectivity-watch.servi
 import type { ArrivedFiles } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import { RunAttemptService } from './run-attempt.service';
-
-/** Reasons that a document may fail for when the cloud doesn't answer; with any other, it isn't tried again. */
-const UNANSWERED: readonly (RunReasonId | undefined)[] = [
-  undefined,
-  FALLBACK_REASON,
-  'ostrel-timeout',
-  'no-connection',
-  'signed-out',
-];
 
 /** What may come through in another run. */
 type Left = Pick<ArrivedFiles, 'files' | 'dataRows'>;
@@ -119,7 +110,9 @@ export class LostConnectionService {
   ): Left {
     if (!left || this.runStates().get(run.workflowId)?.status === 'cancelled') return NOTHING;
     const { fileNames, dataRows, merged = [] } = left;
-    const answered = fileResults.filter(({ failure }) => !UNANSWERED.includes(failure?.reasonId));
+    const answered = fileResults.filter(
+      ({ failure }) => failure?.reasonId && !UNANSWERED_REASONS.includes(failure.reasonId),
+    );
     const names = new Set(fileNames);
     const filesLeft = () => run.sourceFiles.filter((file) => names.has(getFileName(file)));
     // The documents of all rows are made from the same files.
