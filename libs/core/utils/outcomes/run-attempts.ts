@@ -6,22 +6,6 @@ import type { DataRowsLeft } from './data-rows';
  */
 export type RunAttemptStatus = 'waiting' | 'running' | 'didnt-run';
 
-/** Stored with the row, so an id never changes. */
-export const RUN_ATTEMPT_REASON_IDS = [
-  'signed-out',
-  'offline',
-  'documents-folder-missing',
-  'results-folder-missing',
-  'results-in-watched-folder',
-  'results-come-back',
-  'needs-setup',
-  'run-in-progress',
-  'not-now',
-  'switched-off',
-  'not-noted',
-] as const;
-export type RunAttemptReasonId = (typeof RUN_ATTEMPT_REASON_IDS)[number];
-
 export const ATTEMPT_MAX_WAIT_MS = 24 * 60 * 60 * 1000;
 
 export interface RunAttempt {
@@ -78,7 +62,8 @@ function files({ fileCount }: RunAttemptFacts): string {
 const CLEARS = { settles: true, autoStarts: true };
 const STAYS = { settles: false, autoStarts: false };
 
-const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
+/** The ids are stored with the rows, so they never change. */
+const REASONS = {
   'signed-out': {
     ...CLEARS,
     title: 'Signed out',
@@ -140,7 +125,10 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
     explain: (facts) =>
       `${files(facts)} are waiting. Ostrel Orvend can't save its own data, usually because the disk is full. The run starts once it can.`,
   },
-};
+} satisfies Readonly<Record<string, AttemptReason>>;
+
+export type RunAttemptReasonId = keyof typeof REASONS;
+export const RUN_ATTEMPT_REASON_IDS = Object.keys(REASONS) as RunAttemptReasonId[];
 
 /** Stored by a later version: nothing starts by itself on the strength of it, and the row's status says the rest. */
 const UNKNOWN_REASON: AttemptReason = {
@@ -149,7 +137,7 @@ const UNKNOWN_REASON: AttemptReason = {
   explain: () => 'A newer version of Ostrel Orvend recorded why.',
 };
 
-const lookUp = (id: RunAttemptReasonId) => (Object.hasOwn(REASONS, id) ? REASONS[id] : UNKNOWN_REASON);
+const lookUp = (id: RunAttemptReasonId): AttemptReason => (Object.hasOwn(REASONS, id) ? REASONS[id] : UNKNOWN_REASON);
 
 /** A row waits only for a cause that can go away by itself. */
 export function attemptStatusFor(reason: RunAttemptReasonId): RunAttemptStatus {
