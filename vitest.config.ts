@@ -1,5 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+// Threads and services load the built PDF library, so tests would otherwise prove an earlier one.
+import './platform/paxlin/build.mjs';
 import tsconfig from './tsconfig.base.json' with { type: 'json' };
 import { deploymentDefines } from './scripts/deployment.mjs';
 import failuresLast from './scripts/failures-last.mjs';

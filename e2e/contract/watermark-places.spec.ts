@@ -36,7 +36,6 @@ const [source, image] = [join(folder, 'a.pdf'), join(folder, 'logo.png')];
 let library: SdkContext;
 
 beforeAll(async () => {
-  await import('../../platform/paxlin/build.mjs');
   const built = (name: string) => fileURLToPath(new URL(`../../platform/paxlin/dist/${name}`, import.meta.url));
   library = await bootSdk({ wasmPath: built('paxlin_engine.wasm'), sdkModulePath: built('paxlin.es.js') });
   const kids = PAGES.map((_, i) => `${i + 3} 0 R`).join(' ');

@@ -15,7 +15,6 @@ let engine: LocalPdfEngine;
 const file = useTempFolder();
 
 beforeAll(async () => {
-  await import('../../../platform/paxlin/build.mjs');
   worker = await buildWorker();
   engine = new LocalPdfEngine(
     { allows: async () => true, covers: async () => true },
