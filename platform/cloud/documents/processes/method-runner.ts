@@ -12,6 +12,7 @@ import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
 import type { MethodRequest } from './messages';
 import type { MethodResult } from '../methods/method';
 import { READINGS } from '../recognition/known-readings';
+import { noteTemporary } from '../work-folders';
 import { RequestQueue } from './request-queue';
 import { isolation } from './isolation';
 import { protectionMissing } from './protection-missing';
@@ -62,6 +63,7 @@ export class MethodRunner {
     const id = randomUUID();
     // Short, since programs open sockets in it, whose paths may have 107 letters.
     const folder = await mkdtemp(join(tmpdir(), 'orvend-'));
+    await noteTemporary(request.folder, folder);
     const child = spawn('prlimit', [...limits(request.limitMs), ...start, process.execPath, this.entry], {
       detached: true,
       // Nothing else of this process's environment, which may hold secrets.
