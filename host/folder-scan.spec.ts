@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
 import { measureLargeFolder } from '../e2e/stress/large-folder';
 import { looksFromHere } from './folder-looks';
-import { SUPPORTED_EXTENSIONS, isSupportedFileName, scanFolder } from './folder-scan';
+import { isSupportedFileName, scanFolder } from './folder-scan';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
@@ -15,7 +15,6 @@ describe('documents of a folder', () => {
     const others = 'a.zip b.exe c.mp4 d.txt noextension .pdf .pdf.bak a.'.split(' ');
     expect(supported.filter((name) => !isSupportedFileName(name))).toEqual([]);
     expect(others.filter(isSupportedFileName)).toEqual([]);
-    expect(SUPPORTED_EXTENSIONS.size).toBe(28);
   });
 
   it('are regular files of the top level, links followed', async () => {

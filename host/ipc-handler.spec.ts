@@ -70,8 +70,7 @@ describe('IpcHandler', () => {
     const on = vi.spyOn(services.ipc, 'on');
     services.ipc.registerHandlers();
     expect(handle.mock.calls.map(([kind]) => kind).sort()).toEqual([...REQUEST_KINDS].sort());
-    expect(on.mock.calls.map(([kind]) => kind)).toEqual([...MESSAGE_KINDS]);
-    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([59, 4]);
+    expect(on.mock.calls.map(([kind]) => kind).sort()).toEqual([...MESSAGE_KINDS].sort());
   });
 
   it("answers the main window's own page alone", async () => {

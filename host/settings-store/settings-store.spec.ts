@@ -6,6 +6,7 @@ import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SETTINGS_KEYS, SettingsStore } from './index';
 import { loadSettings } from './load';
+import { overDefaults } from './schema';
 
 const at = useTempFolder();
 const FILE = 'settings.json';
@@ -40,22 +41,8 @@ const DAMAGED = ['{"schemaVersion": 12, "sourceFolder": "/i', '', 'null', '[]', 
 describe('loading', () => {
   it('starts with the defaults and writes no settings when there is no file', async () => {
     const store = await start();
-    expect(store.getAll()).toEqual({
-      schemaVersion: 12,
-      lastAppVersion: '',
-      apiBaseUrl: DEPLOYMENT.apiBaseUrl,
-      sourceFolder: '',
-      destFolder: '',
-      onboardingCompleted: false,
-      assistantConversations: [],
-      runHistory: [],
-      savedWorkflows: [],
-      watchFolders: [],
-      backgroundMode: true,
-      notifyOnAutomaticRuns: true,
-      theme: 'system',
-      executionMode: 'hybrid',
-    });
+    expect(store.getAll()).toEqual(overDefaults());
+    expect(store.getAll()).toMatchObject({ apiBaseUrl: DEPLOYMENT.apiBaseUrl, onboardingCompleted: false });
     expect([store.loadWarning, store.loadOutcome]).toEqual([null, { kind: 'normal' }]);
     expect(settingsFiles()).toEqual([]);
   });

@@ -73,13 +73,6 @@ describe('SettingsService', () => {
     const main = new MainProcess();
     await TestBed.inject(SettingsService).save({ ...STORED, ...{ runHistory: [] } });
     const [sent] = main.sent('settings:set');
-    expect(Object.keys(sent as object).sort()).toEqual(
-      ['apiBaseUrl', 'backgroundMode', 'destFolder', 'executionMode'].concat([
-        'notifyOnAutomaticRuns',
-        'onboardingCompleted',
-        'sourceFolder',
-        'theme',
-      ]),
-    );
+    expect(sent).toEqual({ ...STORED, schemaVersion: undefined, watchFolders: undefined });
   });
 });

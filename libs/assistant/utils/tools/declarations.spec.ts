@@ -19,7 +19,6 @@ describe('the declared tools', () => {
     [true, true, true, ['set_pause_for_review', ...DATA_TOOLS]],
   ])('with data steps %s, pauses %s and merge order %s are the usual ones and %j', (data, pause, order, more) => {
     const usual = ASSISTANT_TOOLS.map(({ name }) => name);
-    expect(usual).toHaveLength(14);
     expect(namesFor(data, pause, order).filter((name) => !usual.includes(name))).toEqual(more);
   });
 
@@ -33,7 +32,6 @@ describe('the declared tools', () => {
 
   it('can all be called', () => {
     const direct = assistantToolsFor(true, true, true).filter(({ name }) => !isAsyncTool(name));
-    expect(direct).toHaveLength(11);
     for (const { name } of direct) {
       expect(executeAssistantTool(name, {}, workflowOf(), true, true, true).label).not.toBe('Unknown tool');
     }

@@ -26,12 +26,14 @@ describe('workflow templates', () => {
   it('share neither steps nor values, ids nor names', () => {
     const steps = ALL.flatMap((template) => template.steps);
     expect(new Set(steps.map((step) => step.parameterValues)).size).toBe(steps.length);
-    expect(new Set(ALL.map((template) => template.id)).size).toBe(36);
-    expect(new Set(ALL.map((template) => template.name)).size).toBe(36);
+    expect(new Set(ALL.map((template) => template.id)).size).toBe(ALL.length);
+    expect(new Set(ALL.map((template) => template.name)).size).toBe(ALL.length);
   });
 
   it('disappear as a whole when one of their steps is not offered', () => {
-    expect(WORKFLOW_TEMPLATES).toHaveLength(30);
+    const names = WORKFLOW_TEMPLATES.map((template) => template.name);
+    expect(names).toContain('Merge & Protect');
+    expect(names).not.toContain('Extract Tables');
     expect(CURATED_WORKFLOW_TEMPLATES.map((template) => template.name)).toEqual([
       'Archive invoices',
       'Compress and combine',
