@@ -41,7 +41,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
 };
 
 export const isCommand = (label: string): boolean => label in COMMANDS;
-export const commandsIn = ({ readings }: Message): string[] =>
+const commandsIn = ({ readings }: Message): string[] =>
   Object.keys(COMMANDS).filter((label) => (readings.get(label) ?? 0) > SURE);
 
 export function obey(message: Message, draft: Draft, request: AssistantRequest): [Call[], string[]] {

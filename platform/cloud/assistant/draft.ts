@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AssistantBlock, AssistantRequest } from './assistant-request';
 import type { Standing } from './meaning/standing';
 import { settingsInWords } from './settings-in-words';
@@ -128,7 +129,14 @@ export class Draft {
   add(id: string, values: Values, wanted = this.length): number {
     const declared = this.blockOf(id)?.params?.map(({ name }) => name) ?? [];
     const known = Object.entries(values).filter(([name]) => declared.includes(name));
-    return this.#insert({ id, values: Object.fromEntries(known) }, wanted);
+    const step = { id, values: Object.fromEntries(known) };
+    // What comes back as it was has never gone.
+    const isBack = (old: DraftStep, was: number): boolean =>
+      !this.#isUnnamed &&
+      old.id === id &&
+      this.placeNow(was) === -1 &&
+      isDeepStrictEqual(this.#chosenIn(old), this.#chosenIn(step));
+    return this.#insert(this.#before.find(isBack) ?? step, wanted);
   }
 
   /** A converted file is no PDF, a locked one can't be changed, and Redact needs what was found. */

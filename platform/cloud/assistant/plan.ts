@@ -1,10 +1,11 @@
 import type { AssistantRequest } from './assistant-request';
-import { CERTAIN, LIKELY, SURE } from './certainty';
-import { commandsIn, isCommand, obey } from './commands';
+import { CERTAIN, DOUBTFUL, LIKELY, SURE } from './certainty';
+import { isCommand, obey } from './commands';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import { edit } from './editor';
 import type { Editing } from './editing/editing';
+import { freshStartIn, readAfresh } from './fresh-start';
 import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
@@ -65,11 +66,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const draft = new Draft(request);
-  const readings = readingsOf(asked, draft.standing);
+  const besideOld = readingsOf(asked, draft.standing);
+  const fresh = freshStartIn(text, draft.standing, besideOld);
+  if (fresh?.[0] === 'new') draft.startNew();
+  else if (fresh) draft.remove(...draft.ids.keys());
+  const readings = fresh ? readAfresh(besideOld, readingsOf(asked, draft.standing), fresh) : besideOld;
   const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
-  const commands = commandsIn(message);
-  if (commands.includes('new')) draft.startNew();
-  else if (commands.includes('clear')) draft.remove(...draft.ids.keys());
   const editing = edit(draft, message);
   const { told, question } = editing;
   if (editing.unclear) return { calls: [], notes: [editing.unclear] };
@@ -81,7 +83,10 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (isAgreed && calls.length > 0) return { calls, notes: [] };
   if (calls.length + notes.length === 0) return tell(message, draft, request);
   notes.push(...answersBeside(message, notes));
-  const unheard = unheardIn(message, isIn(calls, message), editing.used);
+  const isAnswered = isIn(calls, message);
+  // A step that stays after a fresh start is no call.
+  const isKept = (label: string): boolean => fresh !== undefined && draft.ids.some((id) => label === `add ${id}`);
+  const unheard = unheardIn(message, (label) => isAnswered(label) || isKept(label), editing.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Beside harmless steps that are only added, more can be said next.
@@ -101,7 +106,12 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
     calls.every((call) => trust > neededFor(call, draft, unheard.length > 0 || text.includes('?')));
   if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };
   // Half of those who seem to want a step gone want it changed.
-  return trust > (isRemoval ? SURE : isWhether ? CERTAIN : LIKELY)
+  // Whoever sees what would be done sees what was missed.
+  const isLikely =
+    isRemoval && !fresh
+      ? trust > SURE
+      : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY);
+  return isLikely
     ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
     : tell(message, new Draft(request), request);
 }
