@@ -109,7 +109,7 @@ export const ANSWERS: Texts = {
   'Can each file get something of its own?':
     'Every file in the folder gets the same: the same steps, pages, password and title. Give those that need something else a folder and a run of their own.',
   'Can it tell whose name it is?':
-    'The search can’t tell whose name it is, or whether it is one. Say which words shall go instead, such as “only Anna Berg”: then nothing else is blacked out.',
+    'The search finds all of a kind, whoever’s name, number or address it is, and can’t leave single ones readable. Say which words shall go instead, such as “only Anna Berg”: then nothing else is blacked out.',
   'Can it write words across the pages?':
     'A watermark is a picture: write the words in a drawing program, save that as PNG, and choose it in the settings of “Watermark PDF”.',
   'Can it mend bad scans?': 'No step mends how a scan looks: crooked, dark or blurred pages stay so.',

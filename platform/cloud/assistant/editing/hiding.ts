@@ -4,33 +4,44 @@ import { chanceOf, choiceOf } from '../message';
 import { WHICH_WORDS, staysReadable } from '../notes';
 import { REDACT_WHAT } from '../questions';
 import { onlyIn } from '../reading/manner';
+import { exceptionsIn, sparedKindsIn, withoutExceptions } from '../reading/exceptions';
 import { PERSONAL, dataIn } from '../reading/personal-data';
 import { kindInWords } from '../settings-in-words';
 import { FINDERS, rowOf } from '../steps';
+import { textOn } from '../topics';
 import type { Editing } from './editing';
 import { settingsFor } from './step-settings';
 
 const REDACT = 'redact-pdf';
 const [DATA = '', WORDS = ''] = FINDERS;
 
-/** "Mrs. Field" may stand without it elsewhere. */
-const HONORIFIC = /^(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? /;
+/** "Mrs. Field" and "customer number 4471-B" may stand without it elsewhere. */
+const TITLE =
+  /^(?:(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? |(?:[\p{L}-]+ )*?[\p{L}-]*(?:number|no|nr|id)\b[.:]? (?=(?:.*\d){4}))/iu;
 const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 
 /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
 export function hide(editing: Editing): void {
   const { draft, message, touched, stands } = editing;
+  const text = withoutExceptions(message.text);
   const { value: finder, chance } = choiceOf(message, `${REDACT} finder`);
   // "Redact them"
-  const isVague = chance < LIKELY || (chance < SURE && dataIn(message.text).length === 0 && finder === DATA);
+  const isVague = chance < LIKELY || (chance < SURE && dataIn(text).length === 0 && finder === DATA);
   if (isVague && !FINDERS.some(stands)) {
     editing.ask(REDACT_WHAT);
     return;
   }
   editing.chance *= chance;
-  for (const id of FINDERS.filter((each) => finder.includes(each))) find(editing, id);
-  if (!FINDERS.some(stands)) editing.ask(REDACT_WHAT);
+  const isKindSpared = stands(DATA) && sparedKindsIn(message.text).length > 0;
+  for (const id of FINDERS) if (finder.includes(id) || (id === DATA && isKindSpared)) find(editing, id);
+  // "All names except Dr. Weber" names no word to search for.
+  if (!FINDERS.some(stands) && text !== message.text && dataIn(text).length > 0) find(editing, DATA);
+  if (!FINDERS.some(stands)) {
+    if (text === message.text) editing.ask(REDACT_WHAT);
+    return;
+  }
   if (onlyIn(message.text) !== undefined && touched.has(WORDS)) spareOtherNames(editing);
+  tellOfExceptions(editing);
   tellWhatStays(editing);
   if (!stands(REDACT)) draft.add(REDACT, {});
   touched.add(REDACT);
@@ -45,12 +56,18 @@ function find(editing: Editing, id: string): void {
   const at = draft.indexOf(id);
   const standing = draft.valuesAt(at)[list];
   const { [list]: found } = settingsFor(editing, row);
-  const read = found?.split(',').map((value) => value.replace(HONORIFIC, '')) ?? [];
-  const wanted = id === DATA ? kindsIn(editing, read, at === -1 ? undefined : (standing ?? '')) : wordsOf(read);
-  if (id === WORDS && hasOtherNames(message.text, [...wanted, standing])) editing.unclear = WHICH_WORDS;
+  const read = found?.split(',').map((value) => value.replace(TITLE, '')) ?? [];
+  const text = withoutExceptions(message.text);
+  const spared = sparedKindsIn(message.text);
+  const kinds = id === DATA ? kindsIn(editing, read, at === -1 ? undefined : (standing ?? '')) : [];
+  const left = kinds.length > 0 || spared.length === 0 ? kinds : (standing ?? '').split(',');
+  const wanted = id === DATA ? left.filter((kind) => !spared.includes(kind)) : wordsOf(read);
+  if (id === WORDS && hasOtherNames(text, [...wanted, standing])) editing.unclear = WHICH_WORDS;
   // Where no kinds are chosen, it finds them all.
   const findsAll = id === DATA && !standing && onlyIn(message.text) === undefined;
-  if (at !== -1 && (wanted.length === 0 || findsAll)) return;
+  const isSame = text !== message.text && wanted.join(',') === (standing ?? '');
+  const hasNone = isSame || (wanted.length === 0 && at !== -1);
+  if (hasNone || (at !== -1 && findsAll)) return;
   if (!editing.stands(REDACT)) draft.add(REDACT, {});
   if (at === -1) draft.add(id, { [list]: wanted.join(',') }, draft.indexOf(REDACT));
   else draft.update(at, { [list]: wanted.join(',') });
@@ -71,7 +88,7 @@ function hasOtherNames(text: string, listed: readonly (string | undefined)[]): b
 
 /** The kinds of information that were named, also in other words, or all that tells who somebody is. */
 function kindsIn({ message, used }: Editing, read: readonly string[], standing: string | undefined): readonly string[] {
-  const named = dataIn(message.text).map(({ value }) => value.split(','));
+  const named = dataIn(withoutExceptions(message.text)).map(({ value }) => value.split(','));
   const isMeant = (least: number) => (kind: string) => chanceOf(message, `${REDACT} ${kind}`) > least;
   // Too little hidden does more harm than too much.
   const meant = named.filter((kinds) => kinds.some(isMeant(DOUBTFUL))).flat();
@@ -101,12 +118,27 @@ function spareOtherNames({ draft, touched }: Editing): void {
   else draft.update(at, { piiTypes: others.join(',') });
 }
 
+/** A search leaves out whole kinds, but can't spare one shop or one number. */
+function tellOfExceptions(editing: Editing): void {
+  const { draft, message, told, stands, used } = editing;
+  const { text } = message;
+  const exceptions = exceptionsIn(text);
+  const slot = { name: `${REDACT} exception`, kind: 'phrase', isList: false, isGone: false } as const;
+  used.push(...exceptions.map((each) => ({ ...each, slot, values: [] })));
+  const hidden = draft.valuesAt(draft.indexOf(DATA))['piiTypes'] ?? '';
+  const spared = sparedKindsIn(text);
+  const isMet = hidden !== '' && spared.length > 0 && !spared.some((kind) => hidden.split(',').includes(kind));
+  if (!stands(DATA) || isMet || exceptions.length === 0) return;
+  told.push(textOn('Can it tell whose name it is?'));
+  editing.mustShow = true;
+}
+
 /** Nobody shall think that something is hidden because they have named it. */
 function tellWhatStays({ draft, message, told, touched, stands }: Editing): void {
   const hidden = draft.valuesAt(draft.indexOf(DATA))['piiTypes']?.split(',') ?? [];
   const findsAll = hidden.length === 0 && stands(DATA);
   if (findsAll || !FINDERS.some(stands)) return;
-  const left = dataIn(message.text).flatMap(({ value }) => {
+  const left = dataIn(withoutExceptions(message.text)).flatMap(({ value }) => {
     const kinds = value.split(',');
     // "The witness's name is Petra Lang"
     const isListed = value === 'NAME' && touched.has(WORDS);

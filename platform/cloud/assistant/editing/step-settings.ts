@@ -2,9 +2,11 @@ import { CERTAIN, LIKELY, SURE } from '../certainty';
 import type { Found } from '../meaning/places';
 import { valuesFor } from '../meaning/reader';
 import { chanceOf, chanceToStay, choiceOf } from '../message';
+import type { Standing } from '../meaning/standing';
 import type { Message } from '../message';
 import { ONE_WAY } from '../notes';
 import { HOW_MANY_PAGES, WHICH_PAGES, WHICH_WAY } from '../questions';
+import { isExcepted, withoutExceptions } from '../reading/exceptions';
 import { orderIn } from '../reading/file-order';
 import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
 import { cutsIn, exceptsPage, isAlone } from '../reading/page-numbers';
@@ -49,20 +51,31 @@ function makeFaint({ message, used }: Editing): boolean {
   return true;
 }
 
+type Read = ReturnType<typeof valuesFor>;
+
 const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
 const isLastPage = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
+
+/** What a text wants searched for, never what it wants left readable: what it says of that may only confuse. */
+function hiddenBy(id: string, text: string, standing: Standing): Read {
+  const [all, asked] = [text, withoutExceptions(text)].map((each) => valuesFor(id, each, standing)) as [Read, Read];
+  const isClear = all.found.every((each) => each.slot.isGone || !isExcepted(text, each));
+  return isClear && all.chance >= asked.chance ? all : asked;
+}
 
 /** The values that were typed for a step, and how they change those that stand. */
 function typedFor(editing: Editing, row: StepRow, standing: Values): { found: readonly Found[]; manner: Manner } {
   const { message, used } = editing;
   const { text } = message;
-  const { found: read, chance } = valuesFor(row.id, text, message.standing);
+  const isFinder = FINDERS.includes(row.id);
+  const { found: read, chance } = isFinder
+    ? hiddenBy(row.id, text, message.standing)
+    : valuesFor(row.id, text, message.standing);
   const named = withPhrases(read, text);
   if (named.some((each) => isLastPage(each) && isPage(each))) editing.ask(WHICH_PAGES);
   // What is hidden stays so, unless that was surely said.
-  const isFinder = FINDERS.includes(row.id);
-  const isKept = isFinder && chance < CERTAIN;
-  const wanted = named.filter((each) => !isLastPage(each) && !(isKept && each.slot.isGone));
+  const isKept = isFinder && (chance < CERTAIN || (wantsMore(text) && onlyIn(text) === undefined));
+  const wanted = named.filter((each) => !isLastPage(each) && !(isKept && each.slot.isGone && !isExcepted(text, each)));
   const only = wanted.filter((each) => isPage(each) && isAlone(text.slice(0, each.start)));
   const found = only.length > 0 ? wanted.filter((each) => !isPage(each) || only.includes(each)) : wanted;
   editing.chance *= chance;

@@ -1,0 +1,56 @@
+import type { Named } from './candidates';
+import { dataIn } from './personal-data';
+
+/** "The names can stay", "keep the city", "don't hide Maria", "they stand behind the word net" */
+const SPARES =
+  /\b(?:(?:stand|come|follow)s?(?: \w+)? (?:after|behind|beside|next to|below|under)|(?:that|this|it|one) stays|(?:they|these|those) stay|keep|spare|leave|(?:has|have|needs?|must|should|shall|may|can|to)(?: still)? (?:stay|remain|be (?:readable|visible|legible|seen))|not(?: be)? (?:black|hid|redact|cover)\w*(?: out)?)\b|\b(?:do|does|is|are|must|should|need)n['’]?t(?: be)? (?:black|hid|redact|cover)\w*(?: out)?/i;
+const HIDES =
+  /\b(?:black|hid|redact|remov|cover|bars?\b|gone\b|go\b|out\b|off\b|away\b|anonym|secret|un(?:read|recog|vis)|illeg|invisible|blank|disappear|n(?:o|ot|or|obody|either|othing)\b|just\b|only\b)|n['’]t\b/i;
+/** "Except Dr. Weber", "but not ours" */
+const EXCEPTS = /^\W*(?:but not|except|apart from|other than)\b/i;
+const CLAUSE =
+  /(?:[^.,;:!?\n]|[.,:](?=\S)|(?<=\b\p{L}{1,3})\.(?= \p{Lu}))+?(?=[.,;:!?\n](?:\s|$)|\s(?:but|and|except|because|so|apart from|other than)\s|$)/giu;
+const POINTS_BACK = /^\W*(?:that|this|it|they|those|these|he|she)\b/i;
+/** "Studio Lindner", or a reason: "we need the names" */
+const GOES_ON = /^\W*(?:\p{Lu}|\d)[^ ]*(?: (?:\p{Lu}|\d)[^ ]*)*$|^\W*(?:so|because|since|as|we|i|I|they|he|she|it)\s/u;
+
+interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Where a text speaks of what shall stay readable. */
+export function exceptionsIn(text: string): Span[] {
+  const found: Span[] = [];
+  let mood: 'hides' | 'spares' | undefined;
+  let before: Span | undefined;
+  for (const { 0: clause, index: start } of text.matchAll(CLAUSE)) {
+    const span = { start, end: start + clause.length };
+    if (EXCEPTS.test(clause)) mood = mood === 'hides' ? 'spares' : 'hides';
+    else if (HIDES.test(clause.replace(SPARES, ''))) mood = 'hides';
+    else if (SPARES.test(clause)) mood = 'spares';
+    else if (mood !== 'spares' || !GOES_ON.test(clause)) mood = undefined;
+    // "555 0137 is the hotline, that one stays"
+    if (mood === 'spares') found.push(...(before && POINTS_BACK.test(clause) ? [before] : []), span);
+    before = mood === undefined ? span : undefined;
+  }
+  return found;
+}
+
+export const isExcepted = (text: string, { start, end }: Span): boolean =>
+  exceptionsIn(text).some((span) => span.start <= start && span.end >= end);
+
+/** The text without these: blank, so that the rest keeps its place. */
+export const withoutExceptions = (text: string): string =>
+  exceptionsIn(text).reduce(
+    (all, { start, end }) => all.slice(0, start) + ' '.repeat(end - start) + all.slice(end),
+    text,
+  );
+
+/** "The vet's number", "our address", "the names of the buyers": one of a kind, which no search can tell from the others. */
+const isSomebodys = (text: string, { start, end }: Named): boolean =>
+  /(?:\b(?:my|our|own|his|her|its|their)|\ws|['’]) $/i.test(text.slice(0, start)) || /^ of\b/i.test(text.slice(end));
+
+/** Kinds of information that a text wants left readable as a whole: "the names can stay". */
+export const sparedKindsIn = (text: string): string[] =>
+  dataIn(text).flatMap((kind) => (isExcepted(text, kind) && !isSomebodys(text, kind) ? kind.value.split(',') : []));
