@@ -171,10 +171,10 @@ export class Places {
       let before: Option | undefined;
       while (left.length > 0 && found.length < MOST) {
         const chances = this.#chooser.chancesOf(this.#numbersOf(said, slots, left, before, false));
-        const none = (chances.at(-1) ?? 0) * (isHidden(left) ? CAUTION : 1);
-        const best = chances.indexOf(Math.max(...chances.slice(0, -1), none));
-        chance *= chances[best] ?? none;
-        before = left[best];
+        const none = (chances.pop() ?? 0) * (isHidden(left) ? CAUTION : 1);
+        const [next, own] = nextOf(left, chances, none);
+        chance *= own;
+        before = next;
         if (!before) break;
         const { slot, values, first, last } = before;
         found.push({ slot, values, start: said.words[first]?.start ?? 0, end: said.words[last]?.end ?? 0 });
@@ -226,13 +226,31 @@ const optionsIn = ({ text, words }: Said, slots: readonly Slot[]): Option[] =>
 /** Kinds of information are named to be hidden. */
 const isHidden = (options: readonly Option[]): boolean => options[0]?.slot.kind === 'data';
 
+/** One word can mean some kinds, such as all that lead to an account. */
+const MOST_KINDS = 6;
 /** "Names, birthdays and phone numbers": whether each is meant has little to do with the others. */
 function groupsOf(options: readonly Option[]): readonly (readonly Option[])[] {
   if (!isHidden(options)) return [options];
-  const places = [...new Set(options.map(({ first }) => first))];
-  return places.map((place) => options.filter(({ first }) => first === place));
+  // "Everything personal" names no kind.
+  const kinds = options.filter(({ values }) => values.length < MOST_KINDS);
+  const places = [...new Set(kinds.map(({ first }) => first))];
+  return places.map((place) => kinds.filter(({ first }) => first === place));
 }
 
 /** Values stand one after the other, and a setting that is no list takes one. */
 const leftAfter = (next: Option, options: readonly Option[]): Option[] =>
   options.filter(({ first, slot }) => first > next.last && (slot.isList || slot !== next.slot));
+
+/** So likely beside a clearer value that follows it, a value is meant as well. */
+const SOONER = 0.4;
+/** The value that comes next, or none, and how likely that is. */
+function nextOf(options: readonly Option[], chances: readonly number[], none: number): [Option | undefined, number] {
+  const most = Math.max(...chances);
+  const clearest = options[chances.indexOf(most)];
+  if (!clearest || none > most) return [undefined, none];
+  // "Title Report, author Tim": the title would be lost behind the author.
+  const isSooner = ({ last, slot }: Option): boolean => isFree(slot.kind) && last < clearest.first;
+  const sooner = options.map((option, at) => (isSooner(option) ? (chances[at] ?? 0) : 0));
+  const soonest = Math.max(...sooner);
+  return soonest > SOONER * most ? [options[sooner.indexOf(soonest)], soonest + most] : [clearest, most];
+}

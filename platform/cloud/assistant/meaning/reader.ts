@@ -1,3 +1,5 @@
+import { CERTAIN } from '../certainty';
+import { correctedBy } from '../reading/corrections';
 import { wordsIn } from '../reading/words';
 import { rowOf } from '../steps';
 import { chanceBy, evidenceAt } from './chances';
@@ -75,9 +77,16 @@ export function valuesFor(
   standing: Standing,
 ): { readonly found: readonly Found[]; readonly chance: number } {
   const row = rowOf(id);
-  return row?.takes
-    ? ready().places.read({ text, words: wordsIn(text), standing }, slotsOf(row, standing))
-    : { found: [], chance: 1 };
+  if (!row?.takes) return { found: [], chance: 1 };
+  const slots = slotsOf(row, standing);
+  const read = ready().places.read({ text, words: wordsIn(text), standing }, slots);
+  const corrected = slots.flatMap((slot) => {
+    const value = slot.kind === 'phrase' && !slot.isList && correctedBy(text, standing[slot.name] ?? '');
+    return value && read.found.every(({ values: [own = ''] }) => value.includes(own))
+      ? { slot, values: [value], start: 0, end: text.length }
+      : [];
+  });
+  return corrected.length === 1 ? { found: corrected, chance: CERTAIN } : read;
 }
 
 /** What the workflow shall be called. */

@@ -68,9 +68,11 @@ function candidatesAt(text: string, words: readonly Word[], first: number, kind:
       if (pages.length > 0) found.push({ first, last, values: pages.map(String) });
       continue;
     }
-    // "Dept." and "Sommer!" end with theirs, "a, b" doesn't.
+    // "Dept.", "e.V." and "Sommer!" end with theirs, "a, b" doesn't.
     const isEnd =
-      word === ')' || (word === '!' && kind === 'code') || (word === '.' && /^\p{L}{1,4}$/u.test(before?.text ?? ''));
+      word === ')' ||
+      (word === '!' && kind === 'code') ||
+      (word === '.' && /^(?:\p{L}\.)*\p{L}{1,4}$/u.test(before?.text ?? ''));
     if (!SIGN.test(word) || isEnd) found.push({ first, last, values: [text.slice(words[first]?.start, end)] });
   }
   return found;
