@@ -9,6 +9,7 @@ import { chanceOf, chanceToStay, stepsTo } from './message';
 import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
+import { languagesIn } from './reading/languages';
 import { faintIn, isAboutSome, keepsApart } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
@@ -60,6 +61,11 @@ function wantedSteps({ message, stands }: Editing, isByPlace: boolean): string[]
   );
 }
 
+/** "The letters are in Polish": OCR reads other languages. */
+const isUnread = (message: Message): boolean =>
+  chanceOf(message, 'Which languages does OCR read?') > LIKELY &&
+  languagesIn(message.text).some(({ value }) => value === '');
+
 /** Adds a step, or changes the one that stands, with the values that are for it. */
 function give(editing: Editing, id: string): void {
   const { draft, message, stands, told } = editing;
@@ -71,7 +77,8 @@ function give(editing: Editing, id: string): void {
   }
   const values = settingsFor(editing, row);
   // Read as English, such papers would only seem searchable.
-  if (values['language'] === '' && !stands(id)) return;
+  if (!stands(id) && (values['language'] === '' || (id === 'ocr-pdf' && !values['language'] && isUnread(message))))
+    return;
   const blocker = stands(id) ? undefined : draft.blockerOf(id);
   if (blocker) {
     refuse(editing, id, blocker);

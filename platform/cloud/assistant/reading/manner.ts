@@ -16,9 +16,9 @@ export const wantsMore = says(/^\W*(?:and |please )?add\b|\b(?:too|also|as well|
 /** "Page 3, I said", "it has moved to page 5" */
 export const corrects = says(/\bi (?:said|meant|told you)\b|\bmoved to\b/i);
 
-/** "One file per grid", "but not all together" */
+/** "One file per grid", "but not all together"; "one per day" joins all that there is by then. */
 export const keepsApart = says(
-  /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every))\b|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
+  /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every))\b(?! (?:day|night|shift|week|month|quarter|year)\b)|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
 );
 
 /** "Page 5 as a second file" */
