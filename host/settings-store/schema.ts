@@ -1,6 +1,7 @@
 import type { AppSettings, SettingsKey, StoredLists } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { DEFAULT_API_BASE_URL } from '../auth';
+import { LOCAL_SERVICES } from '../deployment';
 import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
 
 /** The values as they stand in the file, including keys of other versions; unchecked, since anybody may edit it. */
@@ -86,4 +87,6 @@ export function withinLimit(key: string, value: unknown): unknown {
 export const overDefaults = (content: StoredSettings = {}): StoredSettings => ({
   ...Object.fromEntries(Object.entries(SETTINGS).map(([key, { atFirst }]) => [key, atFirst])),
   ...content,
+  // This computer's services may have had other addresses in an earlier build.
+  ...(LOCAL_SERVICES && { apiBaseUrl: DEFAULT_API_BASE_URL }),
 });
