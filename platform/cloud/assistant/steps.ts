@@ -23,6 +23,11 @@ export interface StepRow {
   readonly usual?: Values;
   /** Settings that are lists: they grow when somebody names more. */
   readonly lists?: readonly string[];
+  /**
+   * What a person has to agree to first, however certain it is, since nobody would see in the results that it was wrong.
+   * Anything else about such a step is asked in doubt.
+   */
+  readonly asksFor?: 'everything' | 'remove_step' | 'update_step_parameters' | 'nothing';
   /** It can run on the person's computer; the others need the cloud. */
   readonly isLocal?: true;
   /** It finds nothing in a scan whose text isn't recognised yet. */
@@ -35,6 +40,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'unprotect-pdf',
     title: 'Unlock',
     does: 'takes the password off',
+    asksFor: 'nothing',
     topic: 'What does unlocking need?',
     isLocal: true,
     takes: { password: 'code' },
@@ -64,6 +70,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'delete-pages',
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
+    asksFor: 'update_step_parameters',
     topic: 'Which pages are taken out?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
@@ -99,6 +106,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-pii',
     title: '',
     does: 'finds the personal information',
+    asksFor: 'everything',
     mind: 'The search finds all of a kind, such as all names, and may still miss some: look the results through before others see them.',
     topic: 'What is found and blacked out?',
     takes: { piiTypes: 'data' },
@@ -109,6 +117,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'extract-text-bounding-boxes',
     title: '',
     does: 'finds the words to black out',
+    asksFor: 'everything',
     mind: 'Only these words are blacked out, and only where they stand in full: if a last name has to go by itself too, name it.',
     topic: 'What is found and blacked out?',
     takes: { texts: 'phrase' },
@@ -119,6 +128,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'redact-pdf',
     title: 'Redact',
     does: 'blacks out what was found, for good',
+    asksFor: 'everything',
     topic: 'What is found and blacked out?',
     readsText: true,
   },
@@ -159,6 +169,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
+    asksFor: 'remove_step',
     topic: 'Who can open the files?',
     isLocal: true,
     takes: { userPassword: 'code', ownerPassword: 'code' },
@@ -169,6 +180,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'split-pdf',
     title: 'Split',
     does: 'makes new files of the pages that you name',
+    asksFor: 'update_step_parameters',
     topic: 'How are files split?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
