@@ -168,8 +168,7 @@ function closeQuietly(fd: number): void {
   }
 }
 
-/** Leads to an open file, whoever takes its name. */
-export const pathTo = (fd: number, real: string): string => (IS_LINUX ? `/proc/self/fd/${fd}` : real);
+const pathTo = (fd: number, real: string): string => (IS_LINUX ? `/proc/self/fd/${fd}` : real);
 
 /** Which file was opened, as the system says; null when the path leads to another one by now. */
 async function realPathOf(fd: number, path: string): Promise<string | null> {

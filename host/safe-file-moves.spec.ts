@@ -7,14 +7,12 @@ import { renameWhole } from './safe-file-moves';
 
 const refusal = (code: string): Promise<never> => Promise.reject(Object.assign(new Error(code), { code }));
 
-// As on a USB stick or a network drive, where no file has a second name, some names are forbidden, and the copy of a file
-// can't have its rights.
+// As on a USB stick or a network drive, where no file has a second name, and some names are forbidden.
 vi.mock('node:fs/promises', async (load: () => Promise<typeof files>) => {
   const real = await load();
   return {
     ...real,
     link: () => refusal('EPERM'),
-    copyFile: () => refusal('ENOTSUP'),
     writeFile: (path: string, ...rest: [string, object]) =>
       path.includes(':') ? refusal('EINVAL') : real.writeFile(path, ...rest),
   };

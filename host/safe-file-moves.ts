@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { constants, createReadStream, createWriteStream } from 'node:fs';
-import { access, copyFile, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
+import { access, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
-import { notAllowed, pathTo, withEntry, withFile } from './held-files';
+import { notAllowed, withEntry, withFile } from './held-files';
 import type { HeldFile, Paths } from './held-files';
+
+/** Four times the usual amount takes half the time. */
+const AT_ONCE = { highWaterMark: 256 * 1024 };
 
 /** Writes the whole file or nothing; an existing file is replaced only by the complete new one. */
 export async function writeWhole(paths: Paths, path: string, data: string | Uint8Array): Promise<void> {
@@ -37,24 +40,13 @@ export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promi
   return withEntry(paths, target, (entry) => copyWhole(path, entry));
 }
 
-/** The copy gets the rights that its folder gives to new files, so that colleagues can use it, not those of the source. */
+/**
+ * Writes the copy as any new file: `copyFile` would give it the source's rights in place of those that its folder gives,
+ * so that colleagues couldn't use it.
+ */
 async function copyWhole(source: string, target: string, name?: string): Promise<void> {
   const copy = async (unfinished: string): Promise<void> => {
-    const file = await open(unfinished, 'wx');
-    try {
-      const { mode } = await file.stat();
-      const opened = pathTo(file.fd, unfinished);
-      try {
-        // The fastest way, but it also copies the source's rights.
-        await copyFile(source, opened);
-        await file.chmod(mode);
-      } catch (error) {
-        ignoreMissingRights(error);
-        await pipeline(createReadStream(source), createWriteStream(opened));
-      }
-    } finally {
-      await file.close();
-    }
+    await pipeline(createReadStream(source, AT_ONCE), createWriteStream(unfinished, { ...AT_ONCE, flags: 'wx' }));
     await renameNew(unfinished, target);
   };
   await finishFirst(target, copy, name);
