@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, chmodSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { endProcessesOf, processesOf } from './processes.mjs';
@@ -48,6 +48,10 @@ export function needOwnFolders(project) {
     try {
       accessSync(folder, constants.W_OK);
     } catch {
+      const { uid } = statSync(folder);
+      if (uid !== 0 && uid !== process.getuid?.()) {
+        throw new SetupError(`${folder} belongs to somebody else. Start the application from a copy of your own.`);
+      }
       const takeBack = `sudo chown -R "$(id -un)" "${project}"`;
       throw new SetupError(
         `You may not write into ${folder}, perhaps since root has started this before. Take it back with:\n\n  ${takeBack}\n`,

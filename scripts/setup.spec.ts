@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { useTempFolder } from '../host/testing/temp-folder';
 import { ensureSystemPackages, needNode, needOwnFolders } from './setup.mjs';
@@ -29,6 +29,9 @@ it('says how to take back a folder that belongs to root since a start with its r
   needOwnFolders(at());
   mkdirSync(at('dist'), { mode: 0o555 });
   expect(() => needOwnFolders(at())).toThrow(`You may not write into ${at('dist')}`);
+  // A colleague's isn't to be taken.
+  vi.spyOn(process, 'getuid').mockReturnValue(statSync(at('dist')).uid + 1);
+  expect(() => needOwnFolders(at())).toThrow(`${at('dist')} belongs to somebody else`);
 });
 
 it('installs what is missing although some other package source of the machine is broken', () => {
