@@ -27,7 +27,8 @@ const within = (title: string): string => title.charAt(0).toLowerCase() + title.
 const UNNAMED = /^(?:untitled|new) workflow\b|^$/i;
 
 /** Whether a step works on single pages. */
-const hasPages = ({ values }: DraftStep): boolean => Boolean(values['pageIndices'] ?? values['page_index']);
+const hasPages = ({ values: { pageIndices, page_index: page = '-1' } }: DraftStep): boolean =>
+  Boolean(pageIndices) || page !== '-1';
 
 /** Whether a step finds what Redact blacks out, or does that. */
 export const isSearch = (id: string): boolean => id === 'redact-pdf' || FINDERS.includes(id);
@@ -163,12 +164,13 @@ export class Draft {
     );
   }
 
-  /** New steps that work on single pages, behind Merge: there, page 2 is another one than in each file. */
-  get newBehindMerge(): number[] {
+  /** Steps that had no pages of their own yet: those of a merged document are others than those of each file. */
+  get newlyPaged(): number[] {
     const merge = this.indexOf('merge-pdfs');
-    return this.#steps.flatMap((step, index) =>
-      merge !== -1 && index > merge && step.was === undefined && hasPages(step) ? index : [],
-    );
+    return this.#steps.flatMap((step, index) => {
+      const old = this.#before[step.was ?? -1];
+      return merge !== -1 && hasPages(step) && (!old || (index < merge && !hasPages(old))) ? index : [];
+    });
   }
 
   /** Whether a step that works on single pages has stood before Merge. */

@@ -1,4 +1,4 @@
-import { LIKELY, POSSIBLE, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { Editing } from './editing/editing';
 import { hide } from './editing/hiding';
@@ -10,16 +10,22 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import { faintIn, isAboutSome, keepsApart } from './reading/manner';
+import { faintIn, isAboutSome, keepsApart, namesGroups, wantsPdf } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
 const WATERMARK = 'watermark-pdf';
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
+/** How people call the files that two of them take. */
+const KINDS: readonly (readonly [id: string, files: RegExp])[] = [
+  ['office-to-pdf', /\b(?:word|excel|power ?points?|docx?|xlsx?|pptx?)\b/i],
+  ['image-to-pdf', /\b(?:photos?|pictures?|pics|images?|jpe?gs?|pngs?|snapshots?|tiffs?)\b/i],
+];
 const RETURNS = ['office-to-pdf', 'pdf-to-office'];
 const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const ENDS = ['pdf-to-office', 'pdf-to-image'];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
+const TAKE_PDFS = [...ENDS, 'merge-pdfs'];
 
 /** Changes the steps as a message says. */
 export function edit(draft: Draft, message: Message): Editing {
@@ -32,8 +38,8 @@ export function edit(draft: Draft, message: Message): Editing {
     else give(editing, id);
   }
   check(editing);
-  placeBesideMerge(editing);
   putInOrder(editing);
+  placeBesideMerge(editing);
   return editing;
 }
 
@@ -54,10 +60,18 @@ function wantedSteps({ message, stands }: Editing, isByPlace: boolean): string[]
         pair.every((each) => wanted.includes(each) && chanceToStay(message, each) >= chanceToStay(message, id)),
     );
   const isApart = (id: string): boolean => id === 'merge-pdfs' && !stands(id) && keepsApart(message.text);
-  const ids = STEP_ROWS.flatMap(({ id }) => (wanted.includes(id) && !isBack(id) && !isApart(id) ? id : []));
+  // "The photos and the Word letter in one PDF"
+  const isMixed =
+    Math.max(chanceToStay(message, 'merge-pdfs'), chanceOf(message, 'What can become a PDF?')) > DOUBTFUL &&
+    KINDS.some(([id]) => wanted.includes(id)) &&
+    KINDS.every(([, files]) => files.test(message.text));
+  const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
+  const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isBack(id) && !isApart(id) ? id : []));
   // Only one of these can stand: the likelier.
   return ids.sort((a, b) =>
-    ENDS.includes(a) && ENDS.includes(b) ? chanceToStay(message, b) - chanceToStay(message, a) : 0,
+    [ENDS, MAKE_PDFS].some((rivals) => rivals.includes(a) && rivals.includes(b))
+      ? chanceToStay(message, b) - chanceToStay(message, a)
+      : 0,
   );
 }
 
@@ -77,6 +91,7 @@ function give(editing: Editing, id: string): void {
   }
   const values = settingsFor(editing, row);
   // Read as English, such papers would only seem searchable.
+  if (editing.leftOut.has(id)) return;
   if (!stands(id) && (values['language'] === '' || (id === 'ocr-pdf' && !values['language'] && isUnread(message))))
     return;
   const blocker = stands(id) ? undefined : draft.blockerOf(id);
@@ -119,12 +134,20 @@ function refuse(editing: Editing, id: string, blocker: string): void {
 function check(editing: Editing): void {
   const { draft, message, touched, paged, stands } = editing;
   const pagesOf = (id: string): string | undefined => draft.valuesAt(draft.indexOf(id))['pageIndices'];
-  if (!MAKE_PDFS.some(stands) && chanceOf(message, 'vague-pdf') > POSSIBLE) editing.ask(questions.FROM_WHAT);
+  const mayBecomePdf =
+    draft.lengthBefore === 0 && touched.size > 0 && !TAKE_PDFS.some(stands) && wantsPdf(message.text);
+  if (!MAKE_PDFS.some(stands) && (mayBecomePdf || chanceOf(message, 'vague-pdf') > POSSIBLE))
+    editing.ask(questions.FROM_WHAT);
   // Without pages, these steps would take any.
   for (const id of NEEDS_PAGES) {
     if (!touched.has(id) || paged.has(id) || pagesOf(id)) continue;
     editing.ask(questions.WHICH_PAGES);
     editing.drop(id);
+  }
+  // One customer shall not get the papers of all others.
+  if (touched.has('merge-pdfs') && namesGroups(message.text)) {
+    editing.told.push(textOn('Can it sort files into groups?'));
+    editing.mustShow = true;
   }
   if (touched.has('image-to-pdf') && !stands('merge-pdfs') && /\ba pdf\b/i.test(message.text))
     editing.told.push(notes.EACH_ITS_OWN);

@@ -12,3 +12,5 @@ export const EACH_ITS_OWN = 'Each file becomes a PDF of its own. If they belong 
 export const LOCKED_ALREADY = 'If your files have a password that has to come off, say “take the password off”.';
 export const ONE_WAY =
   'One turn after the other: say first which pages turn one way, such as “turn pages 2 and 3 to the right”.';
+export const SAME_LENGTH =
+  'Steps go by page numbers, the same in every file, so this can’t fit files of different lengths. Put those with equally many pages into a folder of their own, and say how many.';

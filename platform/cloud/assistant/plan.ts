@@ -12,7 +12,7 @@ import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import type { Standing } from './meaning/standing';
 import type { Message } from './message';
-import { DO_THAT, WHAT } from './questions';
+import { DO_THAT, WHAT, sentences } from './questions';
 import type { Asked } from './questions';
 import { neededFor } from './safeguards';
 import { FINDERS } from './steps';
@@ -71,7 +71,13 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (fresh?.[0] === 'new') draft.startNew();
   else if (fresh) draft.remove(...draft.ids.keys());
   const readings = fresh ? readAfresh(besideOld, readingsOf(asked, draft.standing), fresh) : besideOld;
-  const message: Message = { text, settled, readings, picked: asked.picked, standing: draft.standing };
+  const message: Message = {
+    text: sentences(text, asked.details),
+    settled,
+    readings,
+    picked: asked.picked,
+    standing: draft.standing,
+  };
   const editing = edit(draft, message);
   const { told, question } = editing;
   if (editing.unclear) return { calls: [], notes: [editing.unclear] };
@@ -86,7 +92,7 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const isAnswered = isIn(calls, message);
   // A step that stays after a fresh start is no call.
   const isKept = (label: string): boolean => fresh !== undefined && draft.ids.some((id) => label === `add ${id}`);
-  const unheard = unheardIn(message, (label) => isAnswered(label) || isKept(label), editing.used);
+  const unheard = unheardIn({ ...message, text }, (label) => isAnswered(label) || isKept(label), editing.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Beside harmless steps that are only added, more can be said next.

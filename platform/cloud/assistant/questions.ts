@@ -9,8 +9,8 @@ export interface QuestionRow {
   /** Several answers can be right at once. */
   readonly multiple?: true;
   readonly options: readonly QuestionOption[];
-  /** What a number means that somebody types instead: "# pages". */
-  readonly typed?: string;
+  /** What the numbers mean that somebody types instead; undefined for other words. */
+  readonly typed?: (answer: string) => string | undefined;
 }
 
 interface QuestionOption {
@@ -43,13 +43,14 @@ export const FROM_WHAT = ask(
   option('Word, Excel or PowerPoint', 'add office-to-pdf'),
   option('Photos and other images', 'add image-to-pdf'),
   option('Web pages, CSV or RTF', 'add misc-to-pdf'),
+  option('They are PDFs already'),
 );
 export const WHICH_PAGES: QuestionRow = {
   ...ask(
-    'Which pages? Steps know them by their numbers alone, not as “last” or “all but one”. Pick them, or type theirs.',
+    'Which pages? Steps know them by their numbers alone. Pick them, or type theirs.',
     ...['Page 1', 'Page 2', 'Pages 1 and 2', 'Pages 2 and 3'].map((each) => words(each)),
   ),
-  typed: 'pages #',
+  typed: (answer) => (/^\d/.test(answer) ? `pages ${answer}` : undefined),
 };
 /** Nobody wants the same pages gone and in a file of their own. */
 export const STAY_OR_GO = ask(
@@ -69,10 +70,19 @@ export const PAGES_OF_WHAT = ask(
   words('Of each file, before they are merged', 'of each file'),
   words('Of the merged file', 'of the merged file'),
 );
-export const HOW_MANY_PAGES: QuestionRow = {
-  ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => words(each))),
-  typed: '# pages',
-};
+/** Offers lengths that can be cut into parts of that size. */
+export const howManyPages = (size: number): QuestionRow => ({
+  ...ask(
+    'How many pages does each document have? Steps go by page numbers, the same in every file. Pick, or type it.',
+    ...[2, 3, 4].map((parts) => words(`${parts * size} pages`)),
+    words('They differ', ''),
+  ),
+  // "Between 4 and 9" is no length.
+  typed: (answer) => {
+    const [length, ...others] = answer.match(/\d+/g) ?? [];
+    return others.length > 0 ? '' : length && `${length} pages`;
+  },
+});
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
   ...ask(
@@ -133,7 +143,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, WHICH_PAGES, HOW_MANY_PAGES, PAGES_OF_WHAT, STAY_OR_GO],
+  ...[WHICH_WAY, WHICH_PAGES, howManyPages(1), PAGES_OF_WHAT, STAY_OR_GO],
 ];
 
 const NOT_NOW = option('Not now');
@@ -170,6 +180,8 @@ const NO = /^\W*(?:no|nah|nope|not now|later|don['’]?t)(?:,? (?:thanks?|thank 
 /** What is asked for once a question has been answered. */
 export interface Asked {
   readonly text: string;
+  /** What answers to questions add, such as "6 pages": values alone, which change nothing of what is wanted. */
+  readonly details: string;
   /** The person has seen what it comes to, and wants it. */
   readonly isAgreed: boolean;
   /** What they say to an offer has to be shown once more. */
@@ -181,9 +193,12 @@ export interface Asked {
   readonly left: readonly string[];
 }
 
+export const sentences = (...all: readonly (string | undefined)[]): string => all.filter(Boolean).join('. ');
+
 /** "Word -> PDF" is one to the other. */
 export const plain = (text: string, isAgreed = false, picked: readonly string[] = []): Asked => ({
   text: isTopic(text) ? '' : text.replace(/ (?:[-=]*>|→) /g, ' to '),
+  details: '',
   isAgreed,
   settled: [],
   picked: isTopic(text) ? [text] : picked,
@@ -207,12 +222,13 @@ export function withAnswer(
   const chosen = answers.flatMap((answer) => [...own, ...options].find(({ label }) => label === answer) ?? []);
   const picked = chosen.flatMap(({ means }) => means);
   if (QUESTIONS.some((row) => row.question === question)) {
-    const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);
-    const said = answers.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? read(answer));
+    const details = answers.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? typed?.(answer));
+    const others = answers.filter((_, index) => details[index] === undefined);
     const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
     const isClear = chosen.length === answers.length && chosen.every((each) => own.includes(each));
     return {
-      text: isClear ? '' : [wish.text, ...said].filter(Boolean).join('. '),
+      text: isClear ? '' : sentences(wish.text, ...others),
+      details: isClear ? '' : sentences(wish.details, ...details),
       isAgreed: wish.isAgreed,
       settled: [...wish.settled, String(question)],
       picked: [...wish.picked, ...picked],
@@ -227,7 +243,7 @@ export function withAnswer(
   // "Without the logo" is said to what was offered.
   if (more === undefined)
     return question === DO_THAT.question
-      ? { ...plain(`${wish.text}. ${first}`), isReply: true }
+      ? { ...plain(sentences(wish.text, wish.details, first)), isReply: true }
       : plain(chosen[0]?.says ?? first);
-  return { ...offered, text: [offered.text, more].filter(Boolean).join('. '), isAgreed: more === '' };
+  return { ...offered, text: sentences(offered.text, more), isAgreed: more === '' };
 }

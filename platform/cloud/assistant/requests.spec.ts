@@ -37,3 +37,26 @@ it('says which question it answers where it isn’t sure, and answers exactly th
   const picks = ['Where are the results?'];
   expect((await new Rehearsal({ ...scene, picks }).say(said)).said).toContain(ANSWERS['Where are the results?']);
 });
+
+it.each<[said: string, before: string, picks: string[], steps: string]>([
+  // Cut into parts of one size
+  ['split the big scan every 2 pages, each estimate is 2 pages', '', ['6 pages'], 'split-pdf pageIndices=0,1|2,3|4,5'],
+  ['split the minutes so every page is its own pdf', '', ['3'], 'split-pdf pageIndices=0|1|2'],
+  ['split the minutes so every page is its own pdf', '', ['between 2 and 9'], ''],
+  // Found from the end, or by what is left out
+  ['delete the last 2 pages of every report', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
+  ['delete the last 2 pages but keep the first', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
+  ['take out the last page, its always empty', '', ['They differ'], ''],
+  ['not on the first page tho', 'watermark-pdf', ['4 pages'], 'watermark-pdf pageIndices=1,2,3'],
+  ['not on the first page', 'watermark-pdf pageIndices=0,1,2', [], 'watermark-pdf pageIndices=1,2'],
+  // Of each file, or of the merged one
+  [
+    'only page 2 should be turned',
+    'rotate-pdf, merge-pdfs',
+    ['Of the merged file'],
+    'merge-pdfs, rotate-pdf page_index=1',
+  ],
+  ['only page 2 of each file should be turned', 'rotate-pdf, merge-pdfs', [], 'rotate-pdf page_index=1, merge-pdfs'],
+])('finds the pages in “%s” [%s] %j', async (said, before, picks, steps) => {
+  expect((await new Rehearsal({ before, picks }).say(said)).steps).toBe(steps);
+});

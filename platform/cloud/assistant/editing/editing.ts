@@ -18,6 +18,8 @@ export class Editing {
   readonly used: Found[] = [];
   /** Steps that this message gives something to. */
   readonly touched = new Set<string>();
+  /** Steps that can't do here what they are wanted for. */
+  readonly leftOut = new Set<string>();
   /** Steps whose pages were named, even if every new one has these. */
   readonly paged = new Set<string>();
 

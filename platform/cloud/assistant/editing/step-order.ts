@@ -24,17 +24,18 @@ function bringForward(editing: Editing, id: string, isFirst: boolean): void {
   if (stood) editing.chance *= chanceOf(message, `move ${id}`);
 }
 
-/** Page 2 of each file is gone only if that is done before they are merged. */
+/** Page 2 of each file is another one than page 2 of the merged document. */
 export function placeBesideMerge(editing: Editing): void {
   const { draft, message } = editing;
-  const behind = draft.newBehindMerge;
+  if (draft.newlyPaged.length === 0) return;
   const [ofEach, ofMerged] = [isOfEachFile(message.text), isOfMergedFile(message.text)];
-  if (behind.length === 0 || (ofMerged && !ofEach)) return;
   const isOfEach =
     !ofMerged && (ofEach || comesFirst(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0);
-  if (!isOfEach) editing.ask(PAGES_OF_WHAT);
-  else for (const at of behind) draft.move(at, draft.indexOf('merge-pdfs'));
-  if (isOfEach && ofEach && draft.newBehindMerge.length > 0) {
+  if (!isOfEach && (!ofMerged || ofEach)) editing.ask(PAGES_OF_WHAT);
+  const isBehind = (at: number): boolean => at > draft.indexOf('merge-pdfs');
+  const paged = isOfEach ? draft.newlyPaged : draft.newlyPaged.toReversed();
+  for (const at of paged) if (isBehind(at) === isOfEach) draft.move(at, draft.indexOf('merge-pdfs'));
+  if (isOfEach && ofEach && draft.newlyPaged.some(isBehind)) {
     editing.told.push(SPLIT_IS_LAST);
     editing.drop('split-pdf');
   }

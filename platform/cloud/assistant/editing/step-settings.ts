@@ -5,14 +5,15 @@ import { chanceOf, chanceToStay, choiceOf } from '../message';
 import type { Standing } from '../meaning/standing';
 import type { Message } from '../message';
 import { ONE_WAY } from '../notes';
-import { HOW_MANY_PAGES, WHICH_PAGES, WHICH_WAY } from '../questions';
+import { WHICH_WAY } from '../questions';
 import { isExcepted, withoutExceptions } from '../reading/exceptions';
 import { orderIn } from '../reading/file-order';
 import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
-import { cutsIn, exceptsPage, isAlone } from '../reading/page-numbers';
+import { isAlone } from '../reading/page-numbers';
 import { FINDERS } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { textOn } from '../topics';
+import { cutsFor, isPage, withNumbers } from './counted-pages';
 import type { Editing } from './editing';
 import { rightsFor } from './rights';
 import { settingsFrom, withPhrases } from './settings';
@@ -29,7 +30,7 @@ export function settingsFor(editing: Editing, row: StepRow): Values {
   if (isFaint && chanceToStay(message, row.id) < LIKELY) return { opacity: FAINT_ENOUGH };
   const standing = draft.valuesAt(draft.indexOf(row.id));
   const { found, manner } = typedFor(editing, row, standing);
-  const cuts = row.id === 'split-pdf' ? cutsFor(editing, found) : undefined;
+  const cuts = row.id === 'split-pdf' ? cutsFor(editing, row, found) : undefined;
   const values: Record<string, string> =
     cuts === undefined ? { ...settingsFrom(row, found, standing, manner) } : { pageIndices: cuts };
   if (values['pageIndices']) editing.paged.add(row.id);
@@ -53,9 +54,6 @@ function makeFaint({ message, used }: Editing): boolean {
 
 type Read = ReturnType<typeof valuesFor>;
 
-const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
-const isLastPage = ({ slot, values }: Found): boolean => slot.kind === 'pages' && values.includes('-1');
-
 /** What a text wants searched for, never what it wants left readable: what it says of that may only confuse. */
 function hiddenBy(id: string, text: string, standing: Standing): Read {
   const [all, asked] = [text, withoutExceptions(text)].map((each) => valuesFor(id, each, standing)) as [Read, Read];
@@ -71,19 +69,14 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
   const { found: read, chance } = isFinder
     ? hiddenBy(row.id, text, message.standing)
     : valuesFor(row.id, text, message.standing);
-  const named = withPhrases(read, text);
-  if (named.some((each) => isLastPage(each) && isPage(each))) editing.ask(WHICH_PAGES);
+  const named = withNumbers(editing, row, withPhrases(read, text), standing);
   // What is hidden stays so, unless that was surely said.
   const isKept = isFinder && (chance < CERTAIN || (wantsMore(text) && onlyIn(text) === undefined));
-  const wanted = named.filter((each) => !isLastPage(each) && !(isKept && each.slot.isGone && !isExcepted(text, each)));
+  const wanted = named.filter((each) => !(isKept && each.slot.isGone && !isExcepted(text, each)));
   const only = wanted.filter((each) => isPage(each) && isAlone(text.slice(0, each.start)));
   const found = only.length > 0 ? wanted.filter((each) => !isPage(each) || only.includes(each)) : wanted;
   editing.chance *= chance;
   used.push(...found);
-  // "Our logo, but not on page 1": the others have to be named.
-  const takesPages = Object.values(row.takes ?? {}).includes('pages');
-  if (takesPages && !named.some(isPage) && exceptsPage(text) && Object.values(standing).join('') === '')
-    editing.ask(WHICH_PAGES);
   const alone = onlyIn(text) ?? '';
   const isInstead =
     (!isKept && chanceOf(message, `${isFinder ? 'redact-pdf' : row.id} instead`) > LIKELY) ||
@@ -96,15 +89,6 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
     chanceOf(message, `${row.id} together`) > LIKELY ||
     (row.id === 'split-pdf' && !namesFiles(text) && /^[^|]+$/.test(standing['pageIndices'] ?? ''));
   return { found, manner: { isInstead, isTogether } };
-}
-
-/** Where documents are cut that have the same number of pages for each part. */
-function cutsFor(editing: Editing, found: readonly Found[]): string | undefined {
-  const cuts = cutsIn(editing.message.text);
-  // "Every scan has 3 pages, the invoice is on page 1" says where to cut.
-  if (cuts?.length === 0 && new Set(found.flatMap(({ values }) => values)).size > 1) return undefined;
-  if (cuts?.length === 0) editing.ask(HOW_MANY_PAGES);
-  return cuts?.join('|');
 }
 
 /** Where nobody speaks of rights, a password is there to open the files. */

@@ -16,9 +16,19 @@ export const wantsMore = says(/^\W*(?:and |please )?add\b|\b(?:too|also|as well|
 /** "Page 3, I said", "it has moved to page 5" */
 export const corrects = says(/\bi (?:said|meant|told you)\b|\bmoved to\b/i);
 
-/** "One file per grid", "but not all together"; "one per day" joins all that there is by then. */
+/** "One file per customer" joins those of each, which nobody can tell apart; "one per day" joins all that there is by then. */
+export const namesGroups = says(
+  /\b(?:one|1|own) (?:pdf|file|document) (?:per|for (?:each|every))\b(?! (?:day|night|shift|week|month|quarter|year)\b)/i,
+);
+
+/** "The rules must be a PDF", "my letter as a PDF": hardly one already. */
+export const wantsPdf = says(
+  /(?<!\b(?:is|are|have|has|got|came|comes?|sent) (?:\w+ ){0,4})\b(?:as|into|be|become) (?:an? )?pdf\b(?!\/)|\b(?:want|make)\b[^.;!?]* an? pdf\b(?!\/)/i,
+);
+
+/** "One for each photo", "but not all together" */
 export const keepsApart = says(
-  /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every))\b(?! (?:day|night|shift|week|month|quarter|year)\b)|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
+  /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every)) (?:photo|picture|pic|image|scan|file|document|one)\b|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
 );
 
 /** "Page 5 as a second file" */
@@ -30,7 +40,7 @@ export const isAboutSome = says(/\b(?:half|some|a few|most|several|only the|ever
 /** "Page 2 of every file", "the first page from all letters" */
 export const isOfEachFile = says(
   new RegExp(
-    String.raw`\b(?:each|every)\b(?! (?:\w+ )?pages?\b)|\b(?:of|from|in|on|off) (?:(?:all|both|the|my|our|these|those|of) )*(?:them|(?:letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application)s|files|documents|pdfs)\b`,
+    String.raw`\b(?:each|every)\b(?! (?:\w+ )?pages?\b)|(?<!\b(?:not all|some|half|most|one|none) )\b(?:of|from|in|on|off) (?:(?:all|both|the|my|our|these|those|of) )*(?:them|(?:letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application)s|files|documents|pdfs)\b`,
     'i',
   ),
 );

@@ -1,0 +1,98 @@
+import type { Found, Slot } from '../meaning/places';
+import { slotsOf } from '../meaning/standing';
+import { SAME_LENGTH } from '../notes';
+import { howManyPages } from '../questions';
+import { isLeftOut } from './settings';
+import { cutsIn, endIn, exceptedIn, lengthIn, sizeIn } from '../reading/page-numbers';
+import type { StepRow, Values } from '../steps';
+import type { Editing } from './editing';
+
+export const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
+const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && Number(values[0]) < 0;
+/** "Delete the photos, but keep the first page" names no others, and "everything but the cover" deletes one. */
+const ALL_OTHERS: Readonly<Record<string, RegExp>> = {
+  'delete-pages':
+    /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|rid of) (?:out |off |away )?(?:all|everything|every page|the (?:rest|others?))\b/i,
+  'split-pdf': /\b(?:all (?:the )?(?:others?|pages|but|except|apart)|everything|every page|the (?:rest|others?))\b/i,
+};
+/** "The last flat", "the last two years" */
+const NO_PAGE = /^ (?!(?:pages?|ones?|sheets?|sides?|also|from|please)\b)\p{L}{4,}/iu;
+
+/** Steps know pages by their numbers alone: the last one, or all but the first, follow from how many there are. */
+export function withNumbers(
+  editing: Editing,
+  row: StepRow,
+  read: readonly Found[],
+  standing: Values,
+): readonly Found[] {
+  const { text } = editing.message;
+  const slot = slotsOf(row, {}).find(({ kind }) => kind === 'pages');
+  if (!slot) return read;
+  const stands = Boolean(standing[slot.name.slice(row.id.length + 1)]);
+  const found = read.flatMap((each) => {
+    if (!isLast(each)) return each;
+    if (each.slot.isGone && !stands) return [];
+    // "The last 2 pages" are more than the last.
+    const several = endIn(text.slice(each.start)).map(String);
+    return several.length > 0 ? { ...each, values: several } : NO_PAGE.test(text.slice(each.end)) ? [] : each;
+  });
+  const isOpen = !found.some(isPage);
+  const excepted = isOpen && !isLeftOut(slot, text) ? exceptedIn(text) : [];
+  const end = isOpen ? endIn(text).filter((page) => !excepted.includes(page)) : [];
+  const isAllBut = excepted.length > 0 && end.length === 0 && !stands && (ALL_OTHERS[row.id]?.test(text) ?? true);
+  const last = [...excepted, ...end, ...found.filter(isLast).flatMap(({ values }) => values.map(Number))].filter(
+    (page) => page < 0,
+  );
+  const length = last.length > 0 || isAllBut ? lengthIn(text) : Infinity;
+  if (length !== Infinity) useWords(editing, slot);
+  if (!length) {
+    askForLength(editing, row, Math.max(1, last.length), length);
+    return found.filter((each) => !isLast(each));
+  }
+  const numbersOf = (pages: readonly number[]): string[] =>
+    pages
+      .map((page) => (page < 0 ? length + page : page))
+      .filter((page) => page >= 0)
+      .map(String);
+  const gone = numbersOf(excepted);
+  const given = isAllBut ? numbersOf([...Array(length).keys()]).filter((page) => !gone.includes(page)) : numbersOf(end);
+  const place = { start: 0, end: 0 };
+  return [
+    ...found.map((each) => (isLast(each) ? { ...each, values: numbersOf(each.values.map(Number)) } : each)),
+    ...(given.length > 0 ? [{ slot, values: given, ...place }] : []),
+    ...(gone.length > 0 && !isAllBut ? [{ slot: { ...slot, isGone: true }, values: gone, ...place }] : []),
+  ];
+}
+
+/** Where documents are cut into parts of one size. */
+export function cutsFor(editing: Editing, row: StepRow, found: readonly Found[]): string | undefined {
+  const { text } = editing.message;
+  const size = sizeIn(text);
+  // "One file per letter" names no page.
+  const isOne = ({ start, end }: Found): boolean =>
+    /^(?:1|one)$/i.test(text.slice(start, end)) && !/\bpage 1$/i.test(text.slice(0, end));
+  // "Every scan has 3 pages, the invoice is on page 1" says where to cut.
+  if (size === undefined || !found.every(isOne)) return undefined;
+  const cuts = cutsIn(text, size);
+  for (const slot of slotsOf(row, {})) useWords(editing, slot);
+  if (cuts.length === 0) askForLength(editing, row, size);
+  return cuts.join('|');
+}
+
+/** Whoever can't say it has files of different lengths. */
+function askForLength(editing: Editing, { id }: StepRow, size: number, length?: number): void {
+  const question = howManyPages(size);
+  if (length !== 0 && !editing.message.settled.includes(question.question)) {
+    editing.ask(question);
+    return;
+  }
+  editing.leftOut.add(id);
+  editing.told.push(SAME_LENGTH);
+  editing.mustShow = true;
+}
+
+/** All that says which pages are meant, and how many there are, is heard. */
+function useWords({ message: { text }, used }: Editing, slot: Slot): void {
+  for (const { 0: words, index } of text.matchAll(/\b(?:pages?|first|last|cover|between \d+|\d+ \p{L}+s)\b/giu))
+    used.push({ slot, values: [], start: index, end: index + words.length });
+}
