@@ -1,3 +1,4 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { AssistantStore } from '@orvend/assistant-data-access';
@@ -40,6 +41,7 @@ describe('AppComponent', () => {
   };
   const settled = () => new Promise((resolve) => setTimeout(resolve));
   const banner = () => frame.querySelector('orvend-app-banner .title')?.textContent;
+  const announced = () => document.querySelector('.cdk-live-announcer-element')?.textContent;
   const toasts = () => TestBed.inject(NotificationStore).notifications();
   const push = async (status: AuthStatus) => {
     main.push('auth:status-changed', status);
@@ -167,7 +169,7 @@ describe('AppComponent', () => {
     expect(banner()).toBeUndefined();
   });
 
-  it('keeps the focus in the page when the focused page goes, and leaves it alone elsewhere', async () => {
+  it('keeps the focus in the page when the focused page goes, names the next one, and leaves it alone elsewhere', async () => {
     await open();
     const router = TestBed.inject(Router);
     await router.navigateByUrl('/settings');
@@ -175,6 +177,8 @@ describe('AppComponent', () => {
     frame.querySelector<HTMLElement>('main orvend-switch button')?.focus();
     await router.navigateByUrl('/home');
     expect(document.activeElement?.id).toBe('main-content');
+    void TestBed.inject(LiveAnnouncer).announce('Saved');
+    await vi.waitFor(() => expect(announced()).toBe('Saved\nWhat should happen to your documents?, page'));
 
     const link = frame.querySelector<HTMLElement>('nav a');
     link?.focus();
@@ -206,6 +210,7 @@ describe('AppComponent', () => {
       panel()?.querySelector<HTMLElement>('[aria-label="Close"]')?.click();
       await settled();
       expect([panel(), document.activeElement]).toEqual([null, button()]);
+      await vi.waitFor(() => expect(announced()).toBe('Ostrel Assistant, button'));
 
       TestBed.inject(WorkflowStore).reserveStart(TestBed.inject(WorkflowManagerService).id());
       await settled();

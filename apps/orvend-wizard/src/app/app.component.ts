@@ -1,5 +1,15 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import type { ElementRef } from '@angular/core';
-import { ChangeDetectionStrategy, Component, afterRenderEffect, computed, inject, viewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  Injector,
+  afterNextRender,
+  afterRenderEffect,
+  computed,
+  inject,
+  viewChild,
+} from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 import { AssistantStore } from '@orvend/assistant-data-access';
 import { AssistantPanelComponent } from '@orvend/assistant-feature';
@@ -28,6 +38,7 @@ import { TopBannerService } from './top-banner/top-banner.service';
   selector: 'orvend-root',
   templateUrl: './app.component.html',
   styleUrl: './app.component.scss',
+  host: { '(document:focusin)': 'onFocusIn($event)' },
   imports: [
     AppBannerComponent,
     AssistantFabComponent,
@@ -50,9 +61,12 @@ export class AppComponent {
   protected readonly assistant = inject(AssistantStore);
   protected readonly assistantHost = inject(AssistantHostService);
 
+  private readonly injector = inject(Injector);
+  private readonly announcer = inject(LiveAnnouncer);
   private readonly main = viewChild.required<ElementRef<HTMLElement>>('main');
   private readonly assistantButton = viewChild(AssistantFabComponent);
   private wasAssistantOpen = false;
+  private lastFocused: EventTarget | null = null;
 
   constructor() {
     inject(ThemeService);
@@ -66,9 +80,19 @@ export class AppComponent {
     });
   }
 
+  /** Screen readers on Linux say nothing of a button that takes over the focus from something that is gone. */
+  protected onFocusIn({ target }: FocusEvent): void {
+    const isHeir = this.lastFocused instanceof Element && !this.lastFocused.isConnected;
+    this.lastFocused = target;
+    if (!isHeir || !(target instanceof HTMLButtonElement)) return;
+    void this.announcer.announce(`${target.getAttribute('aria-label') ?? target.textContent.trim()}, button`);
+  }
+
   /** The focus is lost with the page that had it; without this, Tab would start again at the top of the window. */
   protected onPageLeft(main: HTMLElement): void {
     if (document.activeElement === document.body) main.focus();
+    const tellPage = () => this.announcer.announce(`${main.querySelector('h1')?.textContent.trim() ?? ''}, page`);
+    afterNextRender(() => void tellPage(), { injector: this.injector });
   }
 
   protected onTopBannerAction(action: string): void {

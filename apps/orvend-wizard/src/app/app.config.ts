@@ -1,3 +1,4 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import {
   ErrorHandler,
   inject,
@@ -12,6 +13,7 @@ import { APP_NOTIFIER, WORKFLOW_EXPORT_HANDLER, WORKFLOW_IMPORT_HANDLER, WORKFLO
 import type { SavedWorkflowEntry, WorkflowStorage } from '@orvend/shared-utils';
 import { appRoutes } from './app.routes';
 import { PageTitleStrategy } from './page-title-strategy';
+import { PatientAnnouncer } from './patient-announcer';
 import { WorkflowPortService } from './workflow-port/workflow-port.service';
 
 export const appConfig: ApplicationConfig = {
@@ -19,6 +21,7 @@ export const appConfig: ApplicationConfig = {
     provideZonelessChangeDetection(),
     provideRouter(appRoutes, withHashLocation()),
     { provide: TitleStrategy, useExisting: PageTitleStrategy },
+    { provide: LiveAnnouncer, useClass: PatientAnnouncer },
     // Brings rejections that nobody handled to the error handler.
     provideBrowserGlobalErrorListeners(),
     { provide: ErrorHandler, useClass: GlobalErrorHandler },
