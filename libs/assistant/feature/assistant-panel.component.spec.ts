@@ -1,3 +1,4 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import type { ComponentFixture } from '@angular/core/testing';
 import { TestBed } from '@angular/core/testing';
 import { AssistantAgentService, AssistantStore } from '@orvend/assistant-data-access';
@@ -133,6 +134,25 @@ describe('AssistantPanelComponent', () => {
     store.setRunningTool('add_step');
     await settle();
     expect(texts('.working')).toEqual(['Adding a step...']);
+  });
+
+  it('has a reply read out once, when it is complete', async () => {
+    const announce = vi.spyOn(TestBed.inject(LiveAnnouncer), 'announce');
+    const id = chat('Hello');
+    store.beginAssistantMessage(id);
+    await settle();
+    // The test's document has no layout, and so none of these.
+    for (const element of all('orvend-chat-message')) {
+      Object.defineProperty(element, 'innerText', { get: () => element.textContent });
+    }
+    store.appendStreamText(id, 'Which ');
+    await settle();
+    store.appendStreamText(id, 'pages?');
+    await settle();
+    expect(announce).not.toHaveBeenCalled();
+    store.completeAssistantMessage(id);
+    await settle();
+    expect(announce.mock.calls).toEqual([[expect.stringContaining('Which pages?')]]);
   });
 
   it('holds what is typed during a turn, and offers to stop it', async () => {

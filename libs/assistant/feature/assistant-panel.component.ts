@@ -1,3 +1,4 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import type { ElementRef } from '@angular/core';
 import {
   ChangeDetectionStrategy,
@@ -157,6 +158,14 @@ export class AssistantPanelComponent {
       const { nativeElement } = this.transcript();
       nativeElement.scrollTop = nativeElement.scrollHeight;
     });
+    const announcer = inject(LiveAnnouncer);
+    let workedOn: string | null = null;
+    afterRenderEffect(() => {
+      const chat = this.store.activeConversationId();
+      const isAtWork = this.isAtWork();
+      if (!isAtWork && chat && chat === workedOn) void announcer.announce(lastReply(this.transcript().nativeElement));
+      workedOn = isAtWork ? chat : null;
+    });
   }
 
   /** Some buttons disappear when they are pressed; without a new focus, Tab would start at the top of the window. */
@@ -244,4 +253,14 @@ export class AssistantPanelComponent {
     });
     void this.agent.send(text);
   }
+}
+
+/** All that was drawn since the person last said something, with the answers to pick. */
+function lastReply(transcript: HTMLElement): string {
+  const drawn = [...transcript.children].filter((element) => element instanceof HTMLElement);
+  const said = drawn.findLastIndex((element) => element.querySelector('.said'));
+  return drawn
+    .slice(said + 1)
+    .map(({ innerText }) => innerText)
+    .join('\n');
 }
