@@ -24,7 +24,15 @@ const LOOKS = {
         }
       </span>
       @if (group().actionLabel; as label) {
-        <button type="button" class="button small" [disabled]="disabled()" (click)="action.emit()">{{ label }}</button>
+        <button
+          type="button"
+          class="button small"
+          [attr.aria-description]="[group().title, group().serviceSentence].join('. ')"
+          [disabled]="disabled()"
+          (click)="action.emit()"
+        >
+          {{ label }}
+        </button>
       }
     </header>
     <orvend-file-list [files]="files()" />

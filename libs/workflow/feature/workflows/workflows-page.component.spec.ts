@@ -14,7 +14,7 @@ describe('WorkflowsPageComponent', () => {
   let page: HTMLElement;
 
   const all = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)];
-  const names = () => all('.name').map((name) => name.textContent);
+  const names = () => all('.name').map((name) => name.textContent.trim());
   const address = () => TestBed.inject(Router).url;
   const press = async (text: string) => {
     all('button')

@@ -32,6 +32,7 @@ const DIRECTIONS: Readonly<Record<string, StepDirection>> = { ArrowUp: 'up', Arr
     class: 'card',
     role: 'group',
     '[attr.aria-label]': 'label()',
+    '[attr.aria-description]': 'line().text',
     '[attr.data-tone]': 'tone()',
     '[attr.tabindex]': 'tabIndex()',
     '[class.selected]': 'selected()',

@@ -13,7 +13,7 @@ let nextId = 0;
     }
     <ng-content />
     @if (error()) {
-      <span class="help" role="alert" [id]="errorId" [attr.data-help]="help()">
+      <span class="help" role="alert" [attr.data-help]="help()">
         <orvend-icon class="small" [icon]="errorIcon | faToSvgIcon" />
         <span class="lines">{{ error() }}</span>
       </span>
@@ -75,8 +75,7 @@ export class SettingsFieldComponent {
   /** Id of the control that the label belongs to. */
   readonly for = input('');
 
-  /** Ids for `aria-labelledby` and `aria-describedby` of the control. */
+  /** For `aria-labelledby` of the control. */
   readonly labelId = `orvend-field-${++nextId}`;
-  readonly errorId = `${this.labelId}-error`;
   protected readonly errorIcon = faCircleExclamationOutline;
 }

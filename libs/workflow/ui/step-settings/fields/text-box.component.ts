@@ -17,7 +17,7 @@ import { SettingsFieldComponent } from './settings-field.component';
       [placeholder]="placeholder()"
       [attr.aria-label]="label()"
       [attr.aria-invalid]="field?.error() ? true : null"
-      [attr.aria-describedby]="field?.error() ? field?.errorId : null"
+      [attr.aria-description]="field?.error() || field?.help() || null"
       (input)="valueChange.emit(box.value)"
     />
     @if (field?.error()) {

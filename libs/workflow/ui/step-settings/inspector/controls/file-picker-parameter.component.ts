@@ -18,7 +18,7 @@ import { ParameterLabelComponent } from './parameter-label.component';
         [value]="value()"
         [title]="value()"
         [attr.aria-label]="parameter().label"
-        [attr.aria-describedby]="field?.error() ? field?.errorId : null"
+        [attr.aria-description]="field?.error() || field?.help() || null"
       />
       <button
         type="button"

@@ -16,7 +16,7 @@ import { ParameterLabelComponent } from './parameter-label.component';
       [min]="parameter().min ?? 0"
       [attr.aria-label]="parameter().label"
       [attr.aria-invalid]="field?.error() ? true : null"
-      [attr.aria-describedby]="field?.error() ? field?.errorId : null"
+      [attr.aria-description]="field?.error() || field?.help() || null"
       (input)="report()"
     />
   `,
