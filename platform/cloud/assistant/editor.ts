@@ -10,7 +10,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import { faintIn, isAboutSome, keepsApart, namesGroups, wantsPdf } from './reading/manner';
+import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsPdf } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
@@ -152,5 +152,5 @@ function check(editing: Editing): void {
   if (touched.has('image-to-pdf') && !stands('merge-pdfs') && /\ba pdf\b/i.test(message.text))
     editing.told.push(notes.EACH_ITS_OWN);
   const [deleted, split] = NEEDS_PAGES.map((id) => touched.has(id) && pagesOf(id));
-  if (deleted && deleted === split) editing.ask(questions.STAY_OR_GO);
+  if (deleted && (deleted === split || letsOthersGo(message.text))) editing.ask(questions.STAY_OR_GO);
 }

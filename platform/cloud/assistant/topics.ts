@@ -27,7 +27,7 @@ export const ANSWERS: Texts = {
     'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time, and has no command line.',
   'What does it cost?': 'I can’t see prices or credits: look at your Ostrel account.',
   'Do my files leave this computer?':
-    'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps.',
+    'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps, but not in which country it stands.',
   'Can others use the workflow?':
     'Others who have this application can use it, too: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file there.',
   'How do I rename or delete a workflow?': 'With the “⋯” menu above its steps, or beside it on the “Workflows” page.',
@@ -37,7 +37,7 @@ export const ANSWERS: Texts = {
   'Who sees this chat?':
     'What you type goes to the assistant’s service. Our chats are kept on this computer, under “Previous chats” above; I only remember this one.',
   'How does this work?':
-    'I’m a program that builds workflows: the same steps for every file in a folder. Tell me what should happen, for example “make my scans searchable and merge them”. Then choose the folders above and below the steps, and press “Run workflow”.',
+    'I build the steps that all files in a folder go through: they make documents searchable or smaller, merge, split, turn, lock and redact them, and convert them into PDFs and back. Tell me what should happen, for example “make my scans searchable and merge them”. Then choose the folders above and below the steps, and press “Run workflow”.',
   'What do the steps do?': '',
   'Is anything missing?': '',
   'How do I change a step myself?':
@@ -84,7 +84,7 @@ export const ANSWERS: Texts = {
   'How are files merged?':
     'For another order than that of their names, put a number in front of each. Your own files stay single, and so do the results where nothing is merged.',
   'Where does the picture go?':
-    'It goes above the text, on every page unless some are named, and looks the same on all. The picture itself, its place, size, transparency and pages are set in the step; white around it belongs to the picture.',
+    'If it is too large or in the way, change its size or place in the step’s settings; if it is too strong, say “make it faint”. It goes above the text, on every page unless some are named; white around it belongs to the picture.',
   'What happens to form fields?':
     'Fields, ticks and comments stay visible, but nobody can change them any more. Scanned forms have no fields, and stay as they are.',
   'Where do title and author stand?':

@@ -5,7 +5,7 @@ import { WHICH_WORDS, staysReadable } from '../notes';
 import { REDACT_WHAT } from '../questions';
 import { onlyIn } from '../reading/manner';
 import { exceptionsIn, sparedKindsIn, withoutExceptions } from '../reading/exceptions';
-import { PERSONAL, dataIn } from '../reading/personal-data';
+import { PERSONAL, dataIn, namesOtherNumbers } from '../reading/personal-data';
 import { kindInWords } from '../settings-in-words';
 import { FINDERS, rowOf } from '../steps';
 import { textOn } from '../topics';
@@ -134,11 +134,17 @@ function tellOfExceptions(editing: Editing): void {
 }
 
 /** Nobody shall think that something is hidden because they have named it. */
-function tellWhatStays({ draft, message, told, touched, stands }: Editing): void {
+function tellWhatStays(editing: Editing): void {
+  const { draft, message, told, touched, stands } = editing;
   const hidden = draft.valuesAt(draft.indexOf(DATA))['piiTypes']?.split(',') ?? [];
   const findsAll = hidden.length === 0 && stands(DATA);
   if (findsAll || !FINDERS.some(stands)) return;
-  const left = dataIn(withoutExceptions(message.text)).flatMap(({ value }) => {
+  const text = withoutExceptions(message.text);
+  if (namesOtherNumbers(text)) {
+    told.push(textOn('Can it find amounts to black out?'));
+    editing.mustShow = true;
+  }
+  const left = dataIn(text).flatMap(({ value }) => {
     const kinds = value.split(',');
     // "The witness's name is Petra Lang"
     const isListed = value === 'NAME' && touched.has(WORDS);

@@ -31,6 +31,11 @@ export const keepsApart = says(
   /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every)) (?:photo|picture|pic|image|scan|file|document|one)\b|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
 );
 
+/** "Keep page 1 and delete the rest" */
+export const letsOthersGo = says(
+  /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|scrap) (?:out |off |away )?(?:all )?the (?:rest|others?)\b|\bthe (?:rest|others?) (?:\w+ )?(?:go(?:es)?|gone|away|deleted|removed)\b/i,
+);
+
 /** "Page 5 as a second file" */
 export const namesFiles = says(/\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i);
 

@@ -46,6 +46,18 @@ const KINDS: readonly (readonly [values: string, says: string])[] = [
 ];
 const SAYS = KINDS.map(([value, says]) => [value, new RegExp(String.raw`\b(?:${says})\b`, 'gi')] as const);
 
+/** "Student numbers", "customer ids", but not "customer number 4471" or "all numbers" */
+const OTHER_NUMBERS =
+  /\b(?!(?:the|all|any|these|those|our|his|her|their|your|its|some|other|more|few)\b)[\p{L}-]{3,} (?:numbers?|ids?|codes?)\b(?! ?\S*\d)/giu;
+
+/** Whether a text names numbers of a kind that no search finds. */
+export const namesOtherNumbers = (text: string): boolean => {
+  const known = dataIn(text);
+  return [...text.matchAll(OTHER_NUMBERS)].some(
+    ({ 0: all, index }) => !known.some(({ start, end }) => start < index + all.length && end > index),
+  );
+};
+
 /** The kinds of personal information that a text speaks of, whatever it says about them. */
 export function dataIn(text: string): Named[] {
   const found: Named[] = [];
