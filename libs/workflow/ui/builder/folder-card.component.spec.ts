@@ -32,6 +32,7 @@ describe('FolderCardComponent', () => {
     button('Show in File Explorer').click();
     expect(events).toEqual(['openFolder']);
     expect(all('.path')[0]?.title).toBe(FOLDER);
+    expect(button('Change folder').getAttribute('aria-description')).toBe(texts('.path')[0]);
     expect(texts('.pill, [role="status"]')).toEqual(['Watching', '30 files saved', '']);
   });
 

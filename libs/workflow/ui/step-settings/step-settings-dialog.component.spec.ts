@@ -92,10 +92,12 @@ describe('StepSettingsDialogComponent', () => {
   });
 
   it('shows what is missing only once Save was pressed, until it is there', async () => {
-    const { events, errors, press, type } = await openSettings({ step: step('protect-pdf') });
-    expect(errors()).toEqual([]);
+    const { dialog, events, errors, press, type } = await openSettings({ step: step('protect-pdf') });
+    const described = () => dialog.querySelectorAll('input')[1]?.getAttribute('aria-description');
+    expect([errors(), described()]).toEqual([[], 'Needed for the permissions below.']);
     await press('Save');
     expect(errors()).toEqual(['Permissions need a password for permissions. Set one, or clear the permissions.']);
+    expect(described()).toBe(errors()[0]);
     expect(events).toEqual([]);
     await type('Password for permissions', 'own');
     expect(errors()).toEqual([]);
