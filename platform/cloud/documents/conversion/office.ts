@@ -10,6 +10,7 @@ import { DocumentError } from '../methods/method';
 import { ProgramError, missingPackage, programPath } from '../methods/programs';
 import { officeBridge } from '../packages.mjs';
 import { startEnclosed } from './enclosure';
+import { REGION } from './region';
 import { usePlainSigns } from './similar-fonts';
 
 const SETTINGS = [
@@ -21,6 +22,8 @@ const SETTINGS = [
   ['Office.Calc/Content/Update', 'Link', '1'],
   // LibreOffice tests its graphics for some seconds after an update, and treats a new profile as one.
   ['Setup/Product', 'ooSetupLastVersion', '99.0'],
+  // Excel leaves it to the computer how dates and amounts are written, and in which currency.
+  ['Setup/L10N', 'ooSetupSystemLocale', process.env[REGION] ?? ''],
 ].map(
   ([path, name, value]) =>
     `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,

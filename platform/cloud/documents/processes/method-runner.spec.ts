@@ -101,6 +101,7 @@ describe('the process of a request', () => {
 
   it('knows no secrets and reaches no network', async () => {
     process.env['TEST_SECRET'] = mark;
+    vi.stubEnv('LC_ALL', 'C.UTF-8');
     const server = createServer((_, response) => response.end('reached'));
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
     const { port } = server.address() as AddressInfo;

@@ -11,6 +11,7 @@ import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
 import type { MethodRequest } from './messages';
 import type { MethodResult } from '../methods/method';
+import { REGION, regionOf } from '../conversion/region';
 import { READINGS } from '../recognition/known-readings';
 import { noteTemporary } from '../work-folders';
 import { RequestQueue } from './request-queue';
@@ -70,6 +71,7 @@ export class MethodRunner {
       env: {
         ...{ PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },
         ...(this.readings && { [READINGS]: this.readings }),
+        [REGION]: regionOf(process.env),
       },
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     });
