@@ -14,6 +14,7 @@ describe('a data file', () => {
     ['constructor;__proto__\na;b', ['constructor', '__proto__'], [JSON.parse('{"constructor":"a","__proto__":"b"}')], true], // prettier-ignore
     ['Sum,In,In,In (2)\n4,EUR,USD,x', ['Sum', 'In', 'In (2)', 'In (2) (2)'], [{ Sum: '4', In: 'EUR', 'In (2)': 'USD', 'In (2) (2)': 'x' }], true], // prettier-ignore
     ['Name,Age\nAda,36\n, \n,,\n', ['Name', 'Age'], [{ Name: 'Ada', Age: '36' }], true],
+    ['Name, Vorname;Ort\nNoll, Ida;Köln', ['Name, Vorname', 'Ort'], [{ 'Name, Vorname': 'Noll, Ida', Ort: 'Köln' }], true], // prettier-ignore
     ['Name\n', ['Name'], [], true],
     ['Sum {EUR}\n4', ['Sum EUR'], [{ 'Sum EUR': '4' }], true],
     ['', [], [], true],

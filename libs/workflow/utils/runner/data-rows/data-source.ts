@@ -77,12 +77,15 @@ function parseJson(text: string): DataTable {
   return tableOf(names, records, true, (record, column) => textOf(record[members[column] ?? '']));
 }
 
+/** The first of several that part a file evenly: commas stand in names and amounts as well. */
+const SEPARATORS = ['\t', ';', '|', ','];
+
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 
 function parseCsv(text: string): DataTable {
   // Where rows were cleared, spreadsheets leave lines of nothing but separators.
-  const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: 'greedy' });
+  const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: 'greedy', delimitersToGuess: SEPARATORS });
   // A single column has no separator that could be recognised, and needs none.
   const problem = errors.find(({ type }) => type !== 'Delimiter');
   const [first = [], ...records] = data;
