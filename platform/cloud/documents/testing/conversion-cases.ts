@@ -111,7 +111,7 @@ const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffe
     /^found-out\.docx\s+Yes\s+a=7/,
   ],
   // The day after has the format of the day.
-  'days.xlsx': [() => sheetFile([[new Date('2024-05-17')], ['=A1+1']], undefined, [2]), /\W17\W[^]*\W18\W/],
+  'days.xlsx': [() => sheetFile([[new Date('2024-05-17')], ['=A1+1']], undefined, [2]), /\b17\b[^]*\b18\b/],
   'changed.docx': [changedLetter, /^The price is 950\s*$/],
   'export.xls': [() => Buffer.from('<meta charset=utf-8><table><tr><td>Chair<td>129,50</table>'), /Chair\s+129,50/],
   'report.xls': [
