@@ -7,7 +7,7 @@ const ARABIC_DIGIT = /^[\u0660-\u0669\u06F0-\u06F9]$/;
 
 /** Letters that are written in more than one way, as their most usual one. */
 const ALIKE: Readonly<Record<string, string>> = {
-  ...{ ß: 'ss', ẞ: 'ss', æ: 'ae', œ: 'oe', ø: 'o', đ: 'd', ł: 'l', ı: 'i', ё: 'е' },
+  ...{ ß: 'ss', ẞ: 'ss', æ: 'ae', œ: 'oe', ø: 'o', đ: 'd', ł: 'l', ı: 'i', ё: 'е', ς: 'σ' },
   // The mathematical sign looks like the Greek letter, and people search for that.
   '∆': 'δ',
   ...{ ى: 'ي', ی: 'ي', ې: 'ي', ک: 'ك', ڪ: 'ك', ٱ: 'ا', ة: 'ه', ە: 'ه', ہ: 'ه', ھ: 'ه', ۀ: 'ه' },

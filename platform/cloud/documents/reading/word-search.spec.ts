@@ -6,6 +6,7 @@ describe('a search for words', () => {
     ['Ellison,', 'Letter to ELLISON', ['ELLISON']],
     ['O’Neill', "O'Neill's house", ["O'Neill"]],
     ['Müller', 'Frau Mu\u0308ller, Muller', ['Mu\u0308ller', 'Muller']],
+    ['Γιώργος', 'ΓΙΩΡΓΟΣ', ['ΓΙΩΡΓΟΣ']],
     ['Griffith', 'Gri\uFB03th, Griff\u00ADith, Grif-\nfith', ['Gri\uFB03th', 'Griff\u00ADith', 'Grif-\nfith']],
     ['Mary Ellison', 'Mary\u00A0Ellison, Mary Smith, Ellison', ['Mary\u00A0Ellison']],
     ['Lee', 'Lee, sleeping leeward', ['Lee']],
