@@ -57,7 +57,7 @@ describe('on a display', () => {
     const [number] = await once(display.stdout, 'data');
     vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
     vi.stubEnv('XDG_CONFIG_HOME', root);
-    vi.stubEnv('LC_ALL', 'C'); // the language setting of containers; file names must stay Unicode all the same
+    vi.stubEnv('LC_ALL', 'xx_XX.UTF-8'); // a language that the system lacks; file names must stay Unicode all the same
     vi.stubEnv('HOME', join(root, 'home'));
     mkdirSync(join(root, 'home'), { recursive: true });
     for (const name of ['Größe & Co.pdf', 'C.PDF', 'other.txt']) writeFileSync(join(root, 'home', name), '');

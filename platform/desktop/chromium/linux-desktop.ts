@@ -16,7 +16,7 @@ import type { FlagOptions } from './browser/browser-flags';
 import { isOnX, windowFlags } from './browser/browser-flags';
 import { BrowserSupply, waylandName } from './browser/browser-supply';
 import type { DesktopOptions } from './index';
-import { findChromium, run } from './system/commands';
+import { findChromium, run, runDialog } from './system/commands';
 import { checkRights, folderProblem } from './system/folder-problem';
 import { openKeyRing } from './system/key-ring';
 import type { KeyPlace } from './system/key-store';
@@ -290,7 +290,7 @@ export class LinuxDesktop implements Desktop {
     const problem = `${this.#name} ${what}. ${why}`;
     console.error(problem);
     // Without a display, the person can only read the output above.
-    run('zenity', ['--error', '--no-markup', `--title=${this.#name}`, `--text=${problem}`]).catch(() => undefined);
+    runDialog(['--error', '--no-markup', `--title=${this.#name}`, `--text=${problem}`]).catch(() => undefined);
   }
 
   async #askToClose(answered: AbortSignal): Promise<boolean> {
@@ -298,7 +298,7 @@ export class LinuxDesktop implements Desktop {
     const buttons = ['--ok-label=Close', '--cancel-label=Wait'];
     const question = ['--question', '--no-markup', `--title=${this.#name}`, `--text=${text}`, ...buttons];
     // Without an answer, the application keeps waiting for the page.
-    return run('zenity', question, { signal: answered }).then(
+    return runDialog(question, answered).then(
       ({ code }) => code === 0,
       () => false,
     );

@@ -26,6 +26,13 @@ export function run(
   });
 }
 
+/**
+ * Shows a dialog. Where the system lacks the desktop's language, as containers do, `zenity` would otherwise answer
+ * "Gr??e.pdf", and show no text with such letters.
+ */
+export const runDialog = (args: string[], signal?: AbortSignal): Promise<CommandResult> =>
+  run('zenity', args, { ...(signal && { signal }), env: { ...process.env, CHARSET: 'UTF-8' } });
+
 export const quotedForShell = (argument: string): string => `'${argument.replaceAll("'", String.raw`'\''`)}'`;
 
 /** Starts a program that runs independently. The start has succeeded if the program still runs after a moment. */

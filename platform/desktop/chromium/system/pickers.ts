@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { FileFilter } from '../../index';
-import { run } from './commands';
+import { run, runDialog } from './commands';
 
 const CANCELLED = 1;
 /** Separates the picked paths. Unlike a line break, this character hardly ever occurs in a file name. */
@@ -77,10 +77,7 @@ export class Pickers {
     this.#open = dialog;
     void fitToScreen(args, dialog.signal);
     try {
-      const { code, output } = await run('zenity', ['--file-selection', '--modal', ...args], {
-        signal: dialog.signal,
-        env: withUnicode(process.env),
-      });
+      const { code, output } = await runDialog(['--file-selection', '--modal', ...args], dialog.signal);
       if (code === CANCELLED) return null;
       if (code !== 0) throw new Error(`The file dialog ended with code ${code}`);
       return output.replace(/\n$/, '') || null;
@@ -114,11 +111,6 @@ async function fitToScreen(args: readonly string[], closed: AbortSignal): Promis
   } catch {
     // Closed already, or a desktop without `wmctrl`: the dialog stays as it is.
   }
-}
-
-/** Where no language is set, as in containers, `zenity` would answer "Gr??e.pdf". The dialog's own language stays. */
-function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  return { ...env, LANG: env['LC_ALL'] || env['LANG'], LC_ALL: '', LC_CTYPE: 'C.UTF-8' };
 }
 
 /** Writes extensions so that they match in capital and small letters. */
