@@ -3,6 +3,7 @@ import { SURE } from './certainty';
 import type { Call, Draft } from './draft';
 import { nameIn } from './meaning/reader';
 import type { Message } from './message';
+import { textOn } from './topics';
 import { changeToUndo, takeBack } from './undo';
 
 const SAY_WHAT =
@@ -16,7 +17,8 @@ type Command = (
 ) => { call?: Call; notes?: readonly string[] };
 
 const COMMANDS: Readonly<Record<string, Command>> = {
-  new: (draft) => (draft.calls.length > 0 ? {} : { notes: [SAY_WHAT] }),
+  new: ({ calls, lengthBefore }) =>
+    calls.length > 0 ? {} : { notes: [lengthBefore > 0 ? SAY_WHAT : textOn('greeting')] },
   // The steps are gone by now.
   clear: ({ lengthBefore }) => (lengthBefore === 0 ? { notes: ['There are no steps yet.'] } : {}),
   undo: (draft, request) => {

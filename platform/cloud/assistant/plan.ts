@@ -5,6 +5,7 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { edit } from './editor';
 import type { Editing } from './editing/editing';
+import { removalsIn } from './editing/step-places';
 import { freshStartIn, readAfresh } from './fresh-start';
 import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
@@ -62,10 +63,12 @@ function readingsOf({ text, picked, left }: Asked, standing: Standing): Readings
 }
 
 /** One rule for everything: what is sure is done, and all else is offered. */
-export function planFor(asked: Asked, request: AssistantRequest): Plan {
+export function planFor(given: Asked, request: AssistantRequest): Plan {
+  const draft = new Draft(request);
+  const removals = removalsIn(given.text, draft);
+  const asked = removals.length > 0 ? { ...given, text: '', picked: removals } : given;
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
-  const draft = new Draft(request);
   const besideOld = readingsOf(asked, draft.standing);
   const fresh = freshStartIn(text, draft.standing, besideOld);
   if (fresh?.[0] === 'new') draft.startNew();

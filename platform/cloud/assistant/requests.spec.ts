@@ -48,7 +48,7 @@ it.each<[said: string, before: string, picks: string[], steps: string]>([
   ['delete the last 2 pages but keep the first', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
   ['take out the last page, its always empty', '', ['They differ'], ''],
   ['not on the first page tho', 'watermark-pdf', ['4 pages'], 'watermark-pdf pageIndices=1,2,3'],
-  ['not on the first page', 'watermark-pdf pageIndices=0,1,2', [], 'watermark-pdf pageIndices=1,2'],
+  ['not on the first page', 'watermark-pdf pageIndices=0,1,2', ['Do that'], 'watermark-pdf pageIndices=1,2'],
   // Of each file, or of the merged one
   [
     'only page 2 should be turned',

@@ -19,3 +19,23 @@ export function placesIn(text: string, draft: Draft): boolean {
   if (isRemoval) draft.remove(...places);
   return isRemoval;
 }
+
+const ONLY_REMOVES =
+  /^\W*(?:(?:please|pls|just|now|can you|could you) )*(?:remove|delete|drop|skip|take out|throw out|get rid of) (.+?)(?: (?:again|now|please|pls))*\W*$/i;
+
+/** "Protect PDF" is also called "protect". */
+const callsOf = (name: string): string[] => [name, name.replace(/\b(?:pdfs?|pages?)\b/g, '').trim()];
+
+/** The kinds of the steps that shall go, where a text says nothing else and calls them as the screen does. */
+export function removalsIn(text: string, draft: Draft): string[] {
+  const [, list = ''] = ONLY_REMOVES.exec(text.toLowerCase()) ?? [];
+  const ids = list.split(/, and |, | and | & /).map((each) => {
+    const call = each.replace(/^(?:the|my|this|that) /, '').replace(/^steps? (?:no\.? |number |#)?| steps?$/g, '');
+    const place = /\bsteps?\b/.test(list) ? placeOf(call) : undefined;
+    if (place !== undefined) return draft.ids.at(place);
+    return draft.ids.find((id) => call !== '' && callsOf(draft.nameOf(id).toLowerCase()).includes(call));
+  });
+  // Which of two alike is meant, their places tell.
+  const isClear = ids.every((id) => id !== undefined && draft.ids.indexOf(id) === draft.indexOf(id));
+  return isClear ? ids.map((id) => `remove ${id}`) : [];
+}

@@ -7,6 +7,7 @@ import type { Message } from '../message';
 import { ONE_WAY } from '../notes';
 import { WHICH_WAY } from '../questions';
 import { isExcepted, withoutExceptions } from '../reading/exceptions';
+import { dataIn } from '../reading/personal-data';
 import { orderIn } from '../reading/file-order';
 import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
 import { isAlone } from '../reading/page-numbers';
@@ -19,7 +20,7 @@ import { rightsFor } from './rights';
 import { settingsFrom, withPhrases } from './settings';
 import type { Manner } from './settings';
 
-const [, WORDS] = FINDERS;
+const [DATA, WORDS] = FINDERS;
 const FAINT_ENOUGH = '0.3';
 
 /** What a message gives to a step's settings. */
@@ -61,6 +62,16 @@ function hiddenBy(id: string, text: string, standing: Standing): Read {
   return isClear && all.chance >= asked.chance ? all : asked;
 }
 
+/** Whether a kind of information shall be hidden is read in the whole text, more surely than where it stands there. */
+function chanceOfKinds(message: Message, otherwise: number): number {
+  const kinds = dataIn(message.text).map(({ value }) =>
+    Math.max(...value.split(',').map((kind) => chanceOf(message, `redact-pdf ${kind}`))),
+  );
+  // "The names can stay" speaks of them as well.
+  const isPlain = kinds.length > 0 && withoutExceptions(message.text) === message.text;
+  return isPlain ? Math.max(otherwise, Math.min(...kinds)) : otherwise;
+}
+
 /** The values that were typed for a step, and how they change those that stand. */
 function typedFor(editing: Editing, row: StepRow, standing: Values): { found: readonly Found[]; manner: Manner } {
   const { message, used } = editing;
@@ -75,7 +86,7 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
   const wanted = named.filter((each) => !(isKept && each.slot.isGone && !isExcepted(text, each)));
   const only = wanted.filter((each) => isPage(each) && isAlone(text.slice(0, each.start)));
   const found = only.length > 0 ? wanted.filter((each) => !isPage(each) || only.includes(each)) : wanted;
-  editing.chance *= chance;
+  editing.chance *= row.id === DATA ? chanceOfKinds(message, chance) : chance;
   used.push(...found);
   const alone = onlyIn(text) ?? '';
   const isInstead =
