@@ -1,10 +1,15 @@
 import type { WritableSignal } from '@angular/core';
-import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
+import { Injectable, computed, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import type { SavedWorkflowChanges, WorkflowMode } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService, editedNow, workflowModeOf } from '@orvend/shared-utils';
 import { LiveRunNotice, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
+import { asyncScheduler, throttleTime } from 'rxjs';
+
+/** Drawing each event of a large run would take a third of a weak computer's time away from the run. */
+const DRAWN_EVERY_MS = 200;
 
 /**
  * The workflow that the builder shows. Code that waits for something passes the `workflowId` from before the wait,
@@ -38,8 +43,17 @@ export class OpenWorkflow {
 
   /** Its current or last run, which goes on without the page. */
   readonly run = computed(() => this.store.runs().get(this.id()) ?? INITIAL_RUN_STATE);
+  private readonly status = computed(() => this.run().status);
+  private readonly nextDrawing = toSignal(
+    toObservable(this.run).pipe(throttleTime(DRAWN_EVERY_MS, asyncScheduler, { leading: true, trailing: true })),
+  );
+  /** The run for what shows its progress, which follows a little later; another workflow or status shows at once. */
+  readonly drawnRun = computed(() => {
+    for (const change of [this.id, this.status, this.nextDrawing]) change();
+    return untracked(this.run);
+  });
   /** Also while a run is being prepared or stopped. */
-  readonly isRunning = computed(() => isLiveStatus(this.run().status));
+  readonly isRunning = computed(() => isLiveStatus(this.status()));
   /** Whether the workflow can't be changed at the moment. */
   readonly isLocked = computed(() => this.isRunning() || !this.isLoaded());
 
