@@ -10,7 +10,7 @@ const MISSING = [
   ['Book Antiqua', 'P052'],
   ['Lucida Console', 'Liberation Mono'],
 ] as const;
-/** Comes before what the system has for them: that is wider, or its lines are higher. The last three are any others. */
+/** Comes before what the system has for them: that is wider, or its lines are higher. The generic names are any others. */
 const BETTER = [
   ['Helvetica', 'Liberation Sans'],
   ['Times', 'Liberation Serif'],
@@ -18,6 +18,8 @@ const BETTER = [
   ['sans-serif', 'Liberation Sans'],
   ['serif', 'Liberation Serif'],
   ['monospace', 'Liberation Mono'],
+  // All Chinese and Japanese letters: without it, Korean fonts draw those that they happen to have.
+  ['sans-serif', 'Droid Sans Fallback'],
 ] as const;
 
 const alias = (family: string, way: 'accept' | 'prefer', font: string): string =>

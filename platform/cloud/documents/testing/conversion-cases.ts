@@ -375,6 +375,14 @@ export const CONVERSION_CASES: MethodCase[] = [
     },
   })),
   {
+    name: 'Japanese letters are all of one font',
+    method: 'to-pdf',
+    fileName: 'places.csv',
+    document: () => Promise.resolve(Buffer.from('氏名,住所\n髙橋 ゆかり,千代田区丸の内\n')),
+    judge: (result) =>
+      assert.doesNotMatch(execFileSync('pdffonts', ['-'], { input: only(result) }).toString(), /Nanum/),
+  },
+  {
     name: 'a phone and a tick in a letter are drawn, not left out as coloured signs are',
     method: 'to-pdf',
     fileName: 'signs.docx',
