@@ -42,7 +42,9 @@ export function readPixels({ stream, width, height }: FilePicture): { image: Sha
   const colors = channels === 1 ? 'b-w' : 'srgb';
   // The colors that the document declares count, not a profile inside the JPEG file.
   if (filter === name('DCTDecode')) {
-    return { image: sharp(stream.contents, { ignoreIcc: true }).toColourspace(colors), isLossless: false };
+    // Taken out of the file: each clone of the image would copy all that lies in the same memory, the whole document.
+    const data = Buffer.from(stream.contents);
+    return { image: sharp(data, { ignoreIcc: true }).toColourspace(colors), isLossless: false };
   }
   if (filter !== name('FlateDecode')) return undefined;
   const prediction = predictionOf(dict);
