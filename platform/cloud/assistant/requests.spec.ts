@@ -30,7 +30,7 @@ it('takes out the step that somebody picks after a complaint, with its settings 
 });
 
 it('says which question it answers where it isn’t sure, and answers exactly those that are picked', async () => {
-  const said = 'is it bad that the laptop gets hot';
+  const said = 'there is already an invoice.pdf in the results. it doesnt write over that or??';
   const scene = { before: 'merge-pdfs' };
   const doubtful = await new Rehearsal(scene).say(said);
   expect(doubtful.said).toMatch(/If you’re asking “.*\[Something else\]/s);
