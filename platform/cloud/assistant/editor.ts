@@ -10,7 +10,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsPdf } from './reading/manner';
+import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsPdf, wantsSharp } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
@@ -101,6 +101,7 @@ function give(editing: Editing, id: string): void {
   }
   editing.touched.add(id);
   if (row.mind && (!stands(id) || Object.keys(values).length > 0)) told.push(row.mind);
+  if (id === 'pdf-to-image' && wantsSharp(message.text)) told.push(textOn('Which images come out?'));
   // The others would be upside down then.
   if (id === 'rotate-pdf' && !values['page_index'] && isAboutSome(message.text)) {
     told.push(textOn('How are pages turned?'));

@@ -112,9 +112,9 @@ it.each([
 
 it('asks what is meant where it could be two things, and goes on from there', async () => {
   const { steps } = await new Rehearsal({ picks: ['Make several files of each'] }).say(
-    'every scan has 3 pages, invoice on page 1, delivery note on 2 and 3',
+    'Certificate has four pages: 1 and 2 are German, 3 and 4 English. I need two files.',
   );
-  expect(steps).toBe('split-pdf pageIndices=0|1,2');
+  expect(steps).toBe('split-pdf pageIndices=0,1|2,3');
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { CERTAIN, DOUBTFUL, LIKELY, POSSIBLE, SURE } from '../certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from '../certainty';
 import { chanceOf } from '../message';
 import { STILL_LOCKED, WHICH_RIGHTS } from '../notes';
 import type { Values } from '../steps';
@@ -18,26 +18,36 @@ const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
 const FORBIDS =
   /\b(?:nobody|no ?one|not?|never|(?:ca|do|does|is|are|must|should|wo)n['’]?t|cannot|without|stop|prevent|impossible|forbid)\b(?:(?!\bbut\b)[^.,;])*|\w+ing (?:is |be )?(?:not |forbidden|prohibited)/i;
 
+/** "Parents complain they can't print it" */
+const COMPLAINS = /\b(?:can(?:not|['’]?t)|won['’]?t let|does(?:n['’]?t| not) let)\b/i;
+const DEMANDS = /\b(?:so|make|should|must|shall|may|want)\b/i;
+
 /** What others may still do with locked documents. */
 export function rightsFor(editing: Editing): Values {
   const { draft, message } = editing;
   const { text } = message;
   if (chanceOf(message, 'protect-pdf permissions') < LIKELY) return {};
   const old = draft.settingAt(draft.indexOf('protect-pdf'), 'permissions').split(',').filter(Boolean);
-  const forbidden = FORBIDS.exec(text)?.[0] ?? '';
-  // Whoever only says what nobody may do leaves the rest allowed.
-  const isOnlyForbidden = old.length === 0 && RIGHTS.every(([, says]) => !says.test(text.replace(forbidden, '')));
+  const isComplaint = editing.stands('protect-pdf') && COMPLAINS.test(text) && !DEMANDS.test(text);
+  const forbidden = isComplaint ? '' : (FORBIDS.exec(text)?.[0] ?? '');
+  const others = text.replace(forbidden, '');
+  const isMeant = (right: string, least: number): boolean => chanceOf(message, `protect-pdf ${right}`) > least;
+  // "No, keep the printing"
+  const isForbidden = (right: string, says: RegExp): boolean => says.test(forbidden) && !isMeant(right, SURE);
+  const named = RIGHTS.flatMap(([right, says]) =>
+    says.test(text) && !isForbidden(right, says) && isMeant(right, DOUBTFUL) ? right : [],
+  );
+  if (RIGHTS.some(([right, says]) => says.test(others) && isForbidden(right, says))) editing.unclear = WHICH_RIGHTS;
+  const isSomeForbidden = RIGHTS.some((each) => isForbidden(...each));
   const allowed = RIGHTS.flatMap(([right, says]) => {
-    const stands = old.includes(right);
-    // Whoever speaks of a right that stands or is missing mostly wants that changed; the others stay.
-    const isKept = old.length > 0 && !says.test(text);
-    const least = isOnlyForbidden ? POSSIBLE : old.length === 0 ? LIKELY : stands ? CERTAIN : DOUBTFUL;
-    const chance = chanceOf(message, `protect-pdf ${right}`);
-    const isForbidden = says.test(forbidden);
-    if (isOnlyForbidden && isForbidden) return [];
-    if (old.length === 0 && says.test(text) && chance > DOUBTFUL && (chance < SURE || isForbidden))
-      editing.unclear = WHICH_RIGHTS;
-    return (isKept ? stands : chance > least) ? right : [];
+    if (named.includes(right)) return right;
+    if (isForbidden(right, says)) return [];
+    if (old.length > 0) return old.includes(right) ? right : [];
+    // "They may print, but not copy" says all.
+    if (named.length > 0 && isSomeForbidden) return [];
+    // Whoever only says what nobody may do leaves the rest allowed.
+    const least = named.length > 0 ? SURE : forbidden === '' ? LIKELY : POSSIBLE;
+    return isMeant(right, least) ? right : [];
   });
   const isSharp = allowed.includes('print') && (!old.includes('print') || old.includes('print-hq'));
   if (editing.stands('protect-pdf') && old.length === 0) {

@@ -10,6 +10,7 @@ import { isExcepted, withoutExceptions } from '../reading/exceptions';
 import { dataIn } from '../reading/personal-data';
 import { orderIn } from '../reading/file-order';
 import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
+import { languagesIn } from '../reading/languages';
 import { isAlone } from '../reading/page-numbers';
 import { FINDERS } from '../steps';
 import type { StepRow, Values } from '../steps';
@@ -112,12 +113,18 @@ function openByPassword(values: Record<string, string>, standing: Values, messag
 
 /** A step reads one language, and makes one level of PDF/A: a second one doesn't replace the first without a word. */
 function leaveOutSecond(editing: Editing, row: StepRow, values: Record<string, string>): void {
+  const { text } = editing.message;
   const stands = editing.stands(row.id);
+  // "It's French, not German" names the old one as well.
+  const old = editing.draft.settingAt(editing.draft.indexOf(row.id), 'language');
+  const named = new Set(languagesIn(text).flatMap((language) => (language.value === old ? [] : language.value)));
   for (const [setting, value] of Object.entries(values)) {
     const kind = row.takes?.[setting];
-    const isSecond = (kind === 'language' || kind === 'level') && stands && wantsMore(editing.message.text);
-    if (isSecond) editing.mustShow = true;
-    if (kind === 'language' && (isSecond || value === '')) editing.told.push(textOn('Which languages does OCR read?'));
+    const isSecond = (kind === 'language' || kind === 'level') && stands && wantsMore(text);
+    const isOneOfTwo = kind === 'language' && named.size > 1;
+    if (isSecond || isOneOfTwo) editing.mustShow = true;
+    if (kind === 'language' && (isSecond || isOneOfTwo || value === ''))
+      editing.told.push(textOn('Which languages does OCR read?'));
     if (isSecond || (value === '' && stands)) Reflect.deleteProperty(values, setting);
   }
 }

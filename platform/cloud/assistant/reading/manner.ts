@@ -36,6 +36,11 @@ export const letsOthersGo = says(
   /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|scrap) (?:out |off |away )?(?:all )?the (?:rest|others?)\b|\bthe (?:rest|others?) (?:\w+ )?(?:go(?:es)?|gone|away|deleted|removed)\b/i,
 );
 
+/** "As PNG, 300 dpi" */
+export const wantsSharp = says(
+  /\b(?:\d+ ?dpi|dpi|resolution|(?:good|high|best|full|print) quality|hd|sharp\w*|pixels?)\b/i,
+);
+
 /** "Page 5 as a second file" */
 export const namesFiles = says(/\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i);
 
