@@ -112,9 +112,9 @@ it.each([
 
 it('asks what is meant where it could be two things, and goes on from there', async () => {
   const { steps } = await new Rehearsal({ picks: ['Make several files of each'] }).say(
-    'Certificate has four pages: 1 and 2 are German, 3 and 4 English. I need two files.',
+    'the wills are all in one pdf. pages 1 to 3 are johns, 4 and 5 marthas. want them seperate',
   );
-  expect(steps).toBe('split-pdf pageIndices=0,1|2,3');
+  expect(steps).toBe('split-pdf pageIndices=0,1,2|3,4');
 });
 
 it.each([
