@@ -49,7 +49,9 @@ export class OpenWorkflow {
   );
   /** The run for what shows its progress, which follows a little later; another workflow or status shows at once. */
   readonly drawnRun = computed(() => {
-    for (const change of [this.id, this.status, this.nextDrawing]) change();
+    this.id();
+    this.status();
+    this.nextDrawing();
     return untracked(this.run);
   });
   /** Also while a run is being prepared or stopped. */
