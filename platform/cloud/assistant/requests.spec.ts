@@ -46,6 +46,7 @@ it.each<[said: string, before: string, picks: string[], steps: string]>([
   // Found from the end, or by what is left out
   ['delete the last 2 pages of every report', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
   ['delete the last 2 pages but keep the first', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
+  ['delete the first page and the last 3 pages', '', ['12 pages'], 'delete-pages pageIndices=0,9,10,11'],
   ['take out the last page, its always empty', '', ['They differ'], ''],
   ['not on the first page tho', 'watermark-pdf', ['4 pages'], 'watermark-pdf pageIndices=1,2,3'],
   ['not on the first page', 'watermark-pdf pageIndices=0,1,2', ['Do that'], 'watermark-pdf pageIndices=1,2'],

@@ -16,6 +16,8 @@ const MOST = 2;
 const RESTRICTS =
   /\b(?:except|unless|only (?:if|when|for|from|by|th[eo]se)|(?:anything|everything|those|ones|files) (?:over|under|above|below|bigger|larger|smaller|older|newer|that|which|who|with\w*)|(?:leave|keep) the (?:rest|others?)|the (?:rest|others) (?:stays?|can|alone))\b/i;
 
+const PAGES = /\bpages? \d+(?:(?:-|–| to | and |, )\d+)*/i;
+
 interface Unheard {
   readonly start: number;
   readonly end: number;
@@ -35,6 +37,10 @@ export function unheardIn(message: Message, isAnswered: (label: string) => boole
       known: textOn(topic),
     }));
   const unknown = named.flatMap(({ quote, known }) => (known ? [] : quote));
+  // Whoever names pages wants something done to them, whatever else the sentence is about.
+  const { 0: pages = '', index: at } = PAGES.exec(message.text) ?? { index: 0 };
+  const isUsed = used.some(({ start, end }) => start < at + pages.length && end > at);
+  if (pages && !isUsed && !named.some(({ quote }) => quote.includes(pages))) unknown.push(`“${pages}”`);
   return [
     ...(unknown.length > 0 ? [`I made nothing of ${unknown.join(' and ')}.`] : []),
     ...named.flatMap(({ quote, known }) => (known ? `${quote}: ${known}` : [])),

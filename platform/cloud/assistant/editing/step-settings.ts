@@ -73,6 +73,9 @@ function chanceOfKinds(message: Message, otherwise: number): number {
   return isPlain ? Math.max(otherwise, Math.min(...kinds)) : otherwise;
 }
 
+/** "12 pages", as somebody has answered, names none of them. */
+const withoutLength = (text: string): string => text.replace(/\. \d+ pages(?=\.|$)/g, (all) => ' '.repeat(all.length));
+
 /** The values that were typed for a step, and how they change those that stand. */
 function typedFor(editing: Editing, row: StepRow, standing: Values): { found: readonly Found[]; manner: Manner } {
   const { message, used } = editing;
@@ -80,7 +83,7 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
   const isFinder = FINDERS.includes(row.id);
   const { found: read, chance } = isFinder
     ? hiddenBy(row.id, text, message.standing)
-    : valuesFor(row.id, text, message.standing);
+    : valuesFor(row.id, withoutLength(text), message.standing);
   const named = withNumbers(editing, row, withPhrases(read, text), standing);
   // What is hidden stays so, unless that was surely said.
   const isKept = isFinder && (chance < CERTAIN || (wantsMore(text) && onlyIn(text) === undefined));
