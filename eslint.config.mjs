@@ -7,16 +7,19 @@ import tseslint from 'typescript-eslint';
 const areas = ['core', 'bridge', 'settings', 'history', 'workflow', 'assistant', 'onboarding'];
 /** Stores and services of `core` need those of the bridge and of the settings. */
 const servicesInOrder = ['bridge', 'settings', 'core', 'history', 'workflow', 'assistant'];
-/** The main process's larger modules, in the same way; one that isn't listed can't import another. */
-const hostModules = [
-  'auth',
-  'settings-store',
-  'analytics',
-  'folder-looks',
-  'pdf-page-sizes',
-  'cloud',
-  'folder-watcher',
-  'local-engine',
+/** The rooms of the main process, in the same way; one that isn't listed can't import another. */
+const hostRooms = [
+  ...['tools', 'secrets', 'auth', 'settings-store', 'analytics', 'folder-looks', 'files', 'cloud', 'window'],
+  ...['folder-watcher', 'pdf-looks', 'local-engine', 'runs', 'requests'],
+];
+/** Those of single files, each of which neighbours may use. */
+const openHostRooms = ['tools', 'secrets', 'files', 'window', 'runs', 'pdf-looks'];
+/** The rooms of the document steps on this machine; the second row lies in `reading`. */
+const documentRooms = [
+  ...['pictures', 'recognition', 'forms', 'personal-data', 'reading'],
+  ...['letters', 'pages', 'search', 'texts', 'tables', 'tree'],
+  ...['enclosure', 'conversion', 'redaction', 'archive', 'invoices', 'placed', 'excel', 'word', 'slides'],
+  ...['methods', 'processes', 'service'],
 ];
 
 /** @param {string} type */
@@ -24,8 +27,7 @@ const inEachArea = (type) => ({ type, pattern: `libs/(${areas.join('|')})/${type
 
 /** The parts of the project and their folders. The folders of `libs/` build on each other from `utils` upwards. */
 const rooms = [
-  { type: 'host-requests', pattern: 'host/requests' },
-  { type: 'host-module', pattern: 'host/*', capture: ['name'] },
+  { type: 'host-room', pattern: 'host/*', capture: ['name'] },
   { type: 'host', pattern: 'host' },
   { type: 'app', pattern: 'apps/orvend-wizard' },
   { type: 'shared-ui', pattern: 'libs/shared/ui' },
@@ -35,6 +37,9 @@ const rooms = [
   { type: 'desktop-adapter', pattern: 'platform/desktop/chromium' },
   { type: 'desktop', pattern: 'platform/desktop' },
   { type: 'paxlin', pattern: 'platform/paxlin' },
+  { type: 'document-room', pattern: 'platform/cloud/documents/reading/*', capture: ['name'] },
+  { type: 'document-room', pattern: 'platform/cloud/documents/*', capture: ['name'] },
+  { type: 'documents', pattern: 'platform/cloud/documents' },
   { type: 'cloud', pattern: 'platform/cloud' },
   { type: 'tools', pattern: 'platform/tools' },
 ];
@@ -55,17 +60,12 @@ const allowEarlier = (type, order) =>
 const imports = [
   {
     // The contract has only types. It is all that the page and the main process share.
-    from: { element: { type: ['host', 'host-module', 'host-requests', 'data-access', 'utils', 'shared-utils'] } },
+    from: { element: { type: ['host', 'host-room', 'data-access', 'utils', 'shared-utils'] } },
     allow: [{ to: { element: { type: 'contract' } }, dependency: { kind: 'type' } }],
   },
-  allow('host', ['host-module', 'desktop', 'tools']),
-  allow('host-module', ['host', 'desktop', 'tools']),
-  ...allowEarlier('host-module', hostModules),
-  allow('host-requests', ['host', 'host-module', 'desktop', 'tools']),
-  {
-    from: { element: { type: 'host', fileInternalPath: 'ipc-handler.ts' } },
-    allow: [{ to: { element: { type: 'host-requests' } } }],
-  },
+  allow('host', ['host-room', 'desktop', 'tools']),
+  allow('host-room', ['desktop', 'tools']),
+  ...allowEarlier('host-room', hostRooms),
   {
     from: { element: { type: 'host', fileInternalPath: 'main.ts' } },
     allow: [{ to: { element: { type: 'desktop-adapter' } } }],
@@ -79,15 +79,27 @@ const imports = [
   allow('shared-utils', ['utils']),
   ...allowEarlier('utils', areas),
   allow('desktop-adapter', ['desktop', 'tools']),
-  allow('cloud', ['paxlin', 'tools']),
+  allow('cloud', ['document-room', 'paxlin', 'tools']),
+  allow(['documents', 'document-room'], ['cloud', 'paxlin', 'tools']),
+  allow('document-room', ['documents']),
+  ...allowEarlier('document-room', documentRooms),
   {
     // Besides index.ts, `markdown.ts` may be imported: it is separate, since few need its large libraries.
     disallow: [
       {
         to: {
           element: {
-            type: ['host-module', 'contract', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils'],
+            type: ['contract', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils'],
             fileInternalPath: ['!(index|markdown).ts', '*/**'],
+          },
+        },
+      },
+      {
+        to: {
+          element: {
+            type: 'host-room',
+            captured: { name: hostRooms.filter((name) => !openHostRooms.includes(name)) },
+            fileInternalPath: ['!(index).ts', '*/**'],
           },
         },
       },

@@ -10,19 +10,19 @@ import {
 } from './analytics';
 import { AuthManager } from './auth';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
-import { Drives } from './drives';
+import { Drives } from './files/drives';
 import { FolderLooks } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
-import { IpcHandler } from './ipc-handler';
+import { IpcHandler } from './requests';
 import { LocalPdfEngine } from './local-engine';
-import { openExternalSafely } from './open-external';
-import { PathGuard } from './path-guard';
-import { markCutOffByQuit } from './runs-at-quit';
-import { SecretStore } from './secret-store';
+import { openExternalSafely } from './window/open-external';
+import { PathGuard } from './files/path-guard';
+import { markCutOffByQuit } from './runs/runs-at-quit';
+import { SecretStore } from './secrets/secret-store';
 import { SettingsStore } from './settings-store';
-import { TrayManager } from './tray-manager';
+import { TrayManager } from './window/tray-manager';
 import { applyVersionReset } from './version-reset';
-import { WindowManager } from './window-manager';
+import { WindowManager } from './window/window-manager';
 
 /** The page has a flag of the same name, but the first window's colour is needed before there is a page. */
 export const DARK_MODE_ENABLED: boolean = false;

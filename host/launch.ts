@@ -12,9 +12,9 @@ import {
 } from './analytics';
 import { OrvendApp } from './app';
 import { DEEP_LINK_SCHEME, deepLinkRouter, findDeepLinkArg } from './auth';
-import { logger } from './logger';
+import { logger } from './tools/logger';
 import { reportMainError } from './main-error';
-import { sinceLaunchMs } from './uptime';
+import { sinceLaunchMs } from './tools/uptime';
 
 export type HostProcess = Pick<NodeJS.Process, 'on' | 'exit' | 'argv' | 'execPath' | 'platform' | 'env'>;
 

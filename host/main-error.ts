@@ -1,6 +1,6 @@
 import { AnalyticsEventName, analytics } from './analytics';
-import { logger } from './logger';
-import { buildErrorContext } from './redact';
+import { logger } from './tools/logger';
+import { buildErrorContext } from './secrets/redact';
 
 /** The type of an error for analytics. The class's own name won't do, since each build may shorten it differently. */
 export const errorTypeOf = (error: unknown): string => (error instanceof Error ? error.name || 'Error' : typeof error);

@@ -2,10 +2,10 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openDesktop } from '@orvend/platform-desktop-chromium';
 import { version } from '../package.json';
-import { LOCAL_SERVICES } from './deployment';
+import { LOCAL_SERVICES } from './tools/deployment';
 import { handleInstallerEvent } from './installer-event';
 import { launch } from './launch';
-import { logger } from './logger';
+import { logger } from './tools/logger';
 
 const { platform, argv, execPath } = process;
 if (handleInstallerEvent({ platform, args: argv.slice(1), executable: execPath })) process.exit(0);

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { logger } from './logger';
+import { logger } from './tools/logger';
 import { applyVersionReset } from './version-reset';
 
 const info = vi.spyOn(logger, 'info').mockReturnValue();

@@ -1,5 +1,5 @@
-import { logger } from './logger';
-import { redactedMessage } from './redact';
+import { logger } from './tools/logger';
+import { redactedMessage } from './secrets/redact';
 
 export interface VersionResetDeps {
   currentVersion: string;

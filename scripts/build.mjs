@@ -96,7 +96,7 @@ const localServices = [
     result: 'dist/cloud/main.js',
     build: async () => {
       const documents = 'platform/cloud/documents';
-      const processes = ['engine-worker.js', 'processes/method-process.ts', 'conversion/print-office.py'];
+      const processes = ['service/engine-worker.js', 'processes/method-process.ts', 'conversion/print-office.py'];
       // The document methods become separate files, so that each process loads only its own.
       rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
       await bundle(

@@ -19,16 +19,19 @@ const forbidden = [
     '../../../libs/settings/feature/account/account-initials',
     "past a page's index.ts",
   ],
-  ['apps/orvend-wizard/src/main.ts', '../../../host/logger', 'a page that runs code of the main process'],
+  ['apps/orvend-wizard/src/main.ts', '../../../host/tools/logger', 'a page that runs code of the main process'],
   ['host/app.ts', '@orvend/core-utils', 'a main process that runs code of the page'],
   ['host/app.ts', '@orvend/bridge-contract', 'running code between the two processes'],
   ['host/app.ts', '@orvend/platform-desktop-chromium', 'the desktop adapter outside of main.ts'],
   ['host/app.ts', './auth/auth-manager', "past a module's index.ts"],
   ['host/app.ts', './requests/app-requests', 'request handlers outside of the registry'],
   ['host/auth/index.ts', '../cloud', "a circle of the main process's modules"],
-  ['platform/desktop/index.ts', '../../host/logger', 'a platform that knows the application'],
+  ['host/tools/logger.ts', '../files/path-guard', 'a tool that knows the rooms that use it'],
+  ['platform/cloud/documents/reading/letters/words.ts', '../tables/tables', 'letters that know of tables'],
+  ['platform/cloud/documents/redaction/left-words.ts', '../methods/redact', "a room that knows the steps' methods"],
+  ['platform/desktop/index.ts', '../../host/tools/logger', 'a platform that knows the application'],
   ['platform/paxlin/src/index.ts', '@orvend/platform-tools', 'the PDF library, a package of its own'],
-  ['platform/cloud/main.ts', '../../host/logger', 'services that share code with the application'],
+  ['platform/cloud/main.ts', '../../host/tools/logger', 'services that share code with the application'],
 ] as const;
 
 it.each(forbidden)('%s may not import %s: %s', async (filePath, source) => {

@@ -1,8 +1,8 @@
 import type { BridgeService } from '@orvend/bridge-data-access';
 import type { AppWindow } from '@orvend/platform-desktop';
 import * as z from 'zod';
-import type { pushTo } from '../../host/push';
-import type { RequestRegistry } from '../../host/request-registry';
+import type { pushTo } from '../../host/window/push';
+import type { RequestRegistry } from '../../host/requests/request-registry';
 import type { ArgumentOf, SchemaOf } from '../../host/requests/argument';
 
 // This file is only type-checked, never run. Each line below `@ts-expect-error` has to be a type error.

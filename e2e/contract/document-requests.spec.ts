@@ -3,7 +3,7 @@ import { TOOL_CATALOG } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import { buildEndpointUrl, buildMethodName, buildParamsJson } from '../../libs/workflow/utils/runner/request';
 import { loadMethod, isMethod } from '../../platform/cloud/documents/methods/registry';
-import { readWork } from '../../platform/cloud/documents/operations';
+import { readWork } from '../../platform/cloud/documents/service/operations';
 
 /** Sample values for parameters without a list of options. */
 const WRITTEN: Readonly<Record<string, readonly string[]>> = {

@@ -7,9 +7,9 @@ import { DARK_MODE_ENABLED } from '../../host/app';
 import * as auth from '../../host/auth';
 import { MAX_DOWNLOAD_BYTES } from '../../host/cloud/download';
 import { MAX_UPLOAD_BYTES } from '../../host/cloud/multipart';
-import { SUPPORTED_EXTENSIONS } from '../../host/folder-scan';
+import { SUPPORTED_EXTENSIONS } from '../../host/folder-looks';
 import * as engine from '../../host/local-engine';
-import { runSettingsMigrations } from '../../host/settings-migrations';
+import { runSettingsMigrations } from '../../host/settings-store/settings-migrations';
 import { MAX_RUN_HISTORY, overDefaults, withinLimit } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
 

@@ -17,7 +17,7 @@ import type { SdkContext } from '../../host/local-engine/paxlin';
 import { withStamps } from '../../libs/workflow/utils/local-engine/local-request';
 import { valuesForPages } from '../../libs/workflow/utils/runner/pages';
 import { buildParamsJson } from '../../libs/workflow/utils/runner/request';
-import { readWork } from '../../platform/cloud/documents/operations';
+import { readWork } from '../../platform/cloud/documents/service/operations';
 import { watermark } from '../../platform/cloud/documents/pdf-operations.js';
 import { fixture, pictures } from '../../platform/paxlin/fixtures/judges';
 import type { Picture } from '../../platform/paxlin/fixtures/judges';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { AppWindow } from '@orvend/platform-desktop';
 import { FolderLooks } from '../../host/folder-looks';
 import { FolderWatcherService } from '../../host/folder-watcher';
-import { PathGuard } from '../../host/path-guard';
+import { PathGuard } from '../../host/files/path-guard';
 import { SettingsStore } from '../../host/settings-store';
 
 /** The main process's folder watcher with its own data folder. `take` receives the new files in place of the page. */

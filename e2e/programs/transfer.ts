@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ApiProxy } from '../../host/cloud';
-import type { LocalServices } from '../../host/deployment';
+import type { LocalServices } from '../../host/tools/deployment';
 
 export interface TransferCosts {
   /** The largest growth of the process's memory. */

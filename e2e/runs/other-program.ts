@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { errorCode } from '../../host/error-message';
+import { errorCode } from '../../host/tools/error-message';
 
 /** Another program that writes files to the results folder, under the names that runs want to use. */
 export class OtherProgram {

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Browser, Page } from 'playwright-core';
 import { PAGE_ORIGIN, PageFiles } from '../../platform/desktop/chromium/window/page-files';
-import { CONTENT_SECURITY_POLICY } from '../../host/window-manager';
+import { CONTENT_SECURITY_POLICY } from '../../host/window/window-manager';
 import { standIn } from './stand-in';
 import type { State } from './states';
 import { ORDINARY } from './states';

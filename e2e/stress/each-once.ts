@@ -3,7 +3,7 @@ import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { inSlices } from '../../host/in-slices';
+import { inSlices } from '../../host/tools/in-slices';
 import type { RunHistoryEntry } from '../../libs/core/utils';
 import { withSessionServices } from '../../scripts/session-services.mjs';
 import { startServices } from '../app/application';

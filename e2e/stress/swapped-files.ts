@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { looksFromHere } from '../../host/folder-looks';
-import { PathGuard } from '../../host/path-guard';
+import { PathGuard } from '../../host/files/path-guard';
 import { DocumentRoads, makePrivateFolder, stateOf } from '../../host/testing/document-roads';
 import { withProgram } from '../program';
 

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { version } from '../../package.json';
-import { inSlices } from '../../host/in-slices';
+import { inSlices } from '../../host/tools/in-slices';
 import type { AssistantConversation } from '../../libs/assistant/utils/conversation';
 import type { PersistedStep, RunHistoryEntry } from '../../libs/core/utils';
 

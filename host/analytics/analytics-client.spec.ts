@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { useTempFolder } from '../testing/temp-folder';
 import { AnalyticsClient } from './analytics-client';
 import type { AnalyticsClientDeps } from './analytics-client';

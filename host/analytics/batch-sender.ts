@@ -1,5 +1,5 @@
 import { Agent, request } from 'undici';
-import { LOCAL_SERVICES } from '../deployment';
+import { LOCAL_SERVICES } from '../tools/deployment';
 import type { AnalyticsBatch } from './wire-format';
 
 /** Sends a batch and answers the HTTP status; fails when there was no answer. */

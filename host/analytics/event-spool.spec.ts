@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { useTempFolder } from '../testing/temp-folder';
 import { EventSpool } from './event-spool';
 import { serialiseRecord } from './spool-records';

@@ -1,8 +1,8 @@
 import { appendFileSync, closeSync, fstatSync, openSync, readFileSync, readSync, rmSync } from 'node:fs';
-import { writeFileAtomic } from '../atomic-file';
-import { errorCode } from '../error-message';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { writeFileAtomic } from '../tools/atomic-file';
+import { errorCode } from '../tools/error-message';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import { parseRecords, serialiseRecords } from './spool-records';
 import type { SpoolRecord } from './spool-records';
 

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { useTempFolder } from '../testing/temp-folder';
 import { getInstallId, installedAtFrom, uuidV7 } from './install-id';
 

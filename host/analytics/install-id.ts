@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { writeFileAtomic } from '../atomic-file';
-import { errorCode } from '../error-message';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { writeFileAtomic } from '../tools/atomic-file';
+import { errorCode } from '../tools/error-message';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 
 /** The identifier has a file of its own, so that a reset of the settings doesn't give the installation another one. */
 const INSTALL_ID_FILE = 'install-id';

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { DEPLOYMENT } from '../deployment';
+import { DEPLOYMENT } from '../tools/deployment';
 import { isAnalyticsDisabled, positiveIntFromEnv, resolveAnalyticsUrl, resolveEnvironment } from './settings';
 
 afterEach(() => void vi.unstubAllEnvs());

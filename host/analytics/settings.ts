@@ -1,4 +1,4 @@
-import { DEPLOYMENT } from '../deployment';
+import { DEPLOYMENT } from '../tools/deployment';
 import type { AnalyticsEnvironment } from './wire-format';
 
 export const ANALYTICS_PRODUCT = 'Orvend';

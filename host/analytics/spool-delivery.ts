@@ -1,5 +1,5 @@
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import type { BatchSender } from './batch-sender';
 import type { EventQueue } from './event-spool';
 import { applyCaps, groupForSending, partitionByEnvironment, recordIds, withoutIds } from './spool-records';

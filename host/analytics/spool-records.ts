@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { readJson } from '../read-json';
+import { readJson } from '../tools/read-json';
 import type { AnalyticsEvent, AnalyticsSource } from './wire-format';
 
 /** One event as it waits on disk, under the version and deployment it was raised in. */

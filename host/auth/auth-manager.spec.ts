@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AuthStatus } from '@orvend/bridge-contract';
-import { ReadableError } from '../error-message';
+import { ReadableError } from '../tools/error-message';
 import { AuthManager } from './auth-manager';
 import { deepLinkRouter } from './deep-link-router';
 import type { AuthorizationRequest, OidcConfig, TokenResponse } from './oidc-module';

@@ -1,6 +1,6 @@
-import { suspectOf } from '../error-message';
-import { logger } from '../logger';
-import { redact, redactedMessage } from '../redact';
+import { suspectOf } from '../tools/error-message';
+import { logger } from '../tools/logger';
+import { redact, redactedMessage } from '../secrets/redact';
 import type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from '@orvend/bridge-contract';
 import { DeepLinkCallbackReceiver } from './deep-link-callback-receiver';
 import { userFromClaims } from './identity-claims';

@@ -1,4 +1,4 @@
-import { ReadableError } from '../error-message';
+import { ReadableError } from '../tools/error-message';
 import type { DeepLinkRouter } from './deep-link-router';
 import { deepLinkRouter } from './deep-link-router';
 import { CALLBACK_PATH, REDIRECT_URI } from './sign-in-config';

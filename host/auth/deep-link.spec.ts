@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { errorMessage } from '../error-message';
+import { errorMessage } from '../tools/error-message';
 import { DeepLinkCallbackReceiver } from './deep-link-callback-receiver';
 import { DeepLinkRouter, findDeepLinkArg } from './deep-link-router';
 import { DEEP_LINK_SCHEME, REDIRECT_URI } from './sign-in-config';

@@ -1,4 +1,4 @@
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import type { AuthUser } from '@orvend/bridge-contract';
 
 const IDENTIFIERS = ['ostrel_user_id', 'ostrel_account_id'] as const;

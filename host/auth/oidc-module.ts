@@ -1,9 +1,9 @@
 import * as client from 'openid-client';
 import * as z from 'zod';
-import { LOCAL_SERVICES } from '../deployment';
-import { ReadableError, suspectOf } from '../error-message';
-import { readJson } from '../read-json';
-import { MAX_REPORT_BYTES, readUpTo } from '../small-answer';
+import { LOCAL_SERVICES } from '../tools/deployment';
+import { ReadableError, suspectOf } from '../tools/error-message';
+import { readJson } from '../tools/read-json';
+import { MAX_REPORT_BYTES, readUpTo } from '../tools/small-answer';
 import { exactIdentifiers } from './identity-claims';
 import { ProviderError } from './provider-error';
 import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';

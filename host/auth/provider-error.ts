@@ -1,4 +1,4 @@
-import { ReadableError } from '../error-message';
+import { ReadableError } from '../tools/error-message';
 
 /** The identity provider answered, and its answer was an OAuth error. */
 export class ProviderError extends Error {

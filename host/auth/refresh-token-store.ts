@@ -1,5 +1,5 @@
 import { oneAfterAnother } from '@orvend/platform-tools';
-import type { SecretStore } from '../secret-store';
+import type { SecretStore } from '../secrets/secret-store';
 
 const REFRESH_TOKEN_KEY = 'dkynr-falkfbd-wvzug';
 

@@ -1,4 +1,4 @@
-import { DEPLOYMENT } from '../deployment';
+import { DEPLOYMENT } from '../tools/deployment';
 
 /** Every address of the identity provider comes from its discovery document; only the issuer is configured. */
 export const ISSUER_URL = DEPLOYMENT.issuer;

@@ -1,5 +1,5 @@
 import type { ApiCallResponse, RequestFailureCode } from '@orvend/bridge-contract';
-import { RequestError, errorMessage } from '../error-message';
+import { RequestError, errorMessage } from '../tools/error-message';
 
 /** An answer that the application gives itself. Without a `failure`, the service is to blame for it. */
 export const ownAnswer = (status: number, body: string, failure?: RequestFailureCode): ApiCallResponse => ({

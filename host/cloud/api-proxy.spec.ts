@@ -18,7 +18,7 @@ import { answer, silence } from '../../platform/cloud/testing/answer';
 import type { Answer } from '../../platform/cloud/testing/answer';
 import { publish } from '../../platform/cloud/testing/publish';
 import { useCloud } from '../../platform/cloud/testing/use-cloud';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { analytics } from '../analytics';
 import { useTempFolder } from '../testing/temp-folder';
 import { ApiProxy } from './api-proxy';

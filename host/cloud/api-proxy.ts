@@ -1,11 +1,11 @@
 import type { ApiCallRequest, ApiCallResponse, RequestFailureCode, VerifyResult } from '@orvend/bridge-contract';
 import { HEALTH_CHECK_PATH } from '../auth';
 import type { TokenProvider } from '../auth';
-import { LOCAL_SERVICES } from '../deployment';
-import type { LocalServices } from '../deployment';
-import type { Paths } from '../held-files';
-import { logger } from '../logger';
-import { redact } from '../redact';
+import { LOCAL_SERVICES } from '../tools/deployment';
+import type { LocalServices } from '../tools/deployment';
+import type { Paths } from '../files/held-files';
+import { logger } from '../tools/logger';
+import { redact } from '../secrets/redact';
 import { refusal } from './api-call';
 import { AsyncJobs } from './async-jobs';
 import { AuthenticatedCalls, assertHttps } from './authenticated-calls';

@@ -1,7 +1,7 @@
 import type { LlmError } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { readJson } from '../read-json';
+import { logger } from '../tools/logger';
+import { readJson } from '../tools/read-json';
 
 export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
 export const NOT_CONFIGURED_MESSAGE = 'The Ostrel assistant service is not configured for this build.';

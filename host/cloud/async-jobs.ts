@@ -1,6 +1,6 @@
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
-import { logger } from '../logger';
-import { redact, redactedMessage } from '../redact';
+import { logger } from '../tools/logger';
+import { redact, redactedMessage } from '../secrets/redact';
 import { ownAnswer, refusal } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 import { withHeader } from './exchange';

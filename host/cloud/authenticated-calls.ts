@@ -1,8 +1,8 @@
 import type { ApiCallRequest, ApiCallResponse, RequestFailureCode } from '@orvend/bridge-contract';
 import type { TokenProvider } from '../auth';
-import { writeFailure } from '../file-failures';
-import { logger } from '../logger';
-import { redact, redactedMessage } from '../redact';
+import { writeFailure } from '../files/file-failures';
+import { logger } from '../tools/logger';
+import { redact, redactedMessage } from '../secrets/redact';
 import { ownAnswer } from './api-call';
 import { execute } from './exchange';
 import type { Reach } from './exchange';

@@ -2,8 +2,8 @@ import type { LookupFunction } from 'node:net';
 import type { Readable } from 'node:stream';
 import { Agent, buildConnector, request as send } from 'undici';
 import type { Dispatcher } from 'undici';
-import type { LocalServices } from '../deployment';
-import { RequestError, errorCode, errorMessage } from '../error-message';
+import type { LocalServices } from '../tools/deployment';
+import { RequestError, errorCode, errorMessage } from '../tools/error-message';
 import { assertPublicHost } from './public-host';
 import type { HostAddress, HostLookup } from './public-host';
 

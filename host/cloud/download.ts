@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { RequestError } from '../error-message';
-import { renameWhole } from '../safe-file-moves';
+import { RequestError } from '../tools/error-message';
+import { renameWhole } from '../files/safe-file-moves';
 import { BEGINNING_BYTES, beginsLike } from './file-kind';
 
 const MIB = 1024 * 1024;

@@ -1,8 +1,8 @@
 import type { ApiCallRequest, ApiCallResponse, RequestFailureCode } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { readJson } from '../read-json';
-import { redact, redactedMessage } from '../redact';
+import { logger } from '../tools/logger';
+import { readJson } from '../tools/read-json';
+import { redact, redactedMessage } from '../secrets/redact';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 

@@ -1,6 +1,6 @@
 import type { LlmStreamRequest, LlmStreamResult } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { analytics } from '../analytics';
 import { LlmClient } from './llm-client';
 import type { LlmProvider } from './llm-records';

@@ -6,7 +6,7 @@ import type {
   LlmStreamResult,
 } from '@orvend/bridge-contract';
 import { AnalyticsEventName, analytics } from '../analytics';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import type { LlmProvider } from './llm-records';
 import { Stoppable } from './stoppable';
 

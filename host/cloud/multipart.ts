@@ -3,10 +3,10 @@ import { createReadStream } from 'node:fs';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import type { FormDataEntry } from '@orvend/bridge-contract';
-import { RequestError } from '../error-message';
-import { unreadable } from '../file-failures';
-import { holdFile } from '../held-files';
-import type { HeldFile, Paths } from '../held-files';
+import { RequestError } from '../tools/error-message';
+import { unreadable } from '../files/file-failures';
+import { holdFile } from '../files/held-files';
+import type { HeldFile, Paths } from '../files/held-files';
 
 const MIB = 1024 * 1024;
 /** The cloud's limit for one file; the page shows the same. */

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answer } from '../../platform/cloud/testing/answer';
 import type { Answer } from '../../platform/cloud/testing/answer';
 import { useCloud } from '../../platform/cloud/testing/use-cloud';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
 import { OstrelProvider } from './ostrel-provider';
 import { Session } from './testing/session';

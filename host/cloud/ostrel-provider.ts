@@ -8,10 +8,10 @@ import type {
 import type { Dispatcher } from 'undici';
 import * as z from 'zod';
 import type { TokenProvider } from '../auth';
-import { LOCAL_SERVICES } from '../deployment';
-import type { LocalServices } from '../deployment';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { LOCAL_SERVICES } from '../tools/deployment';
+import type { LocalServices } from '../tools/deployment';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import {
   GENERIC_FAILURE_MESSAGE,
   NOT_CONFIGURED_MESSAGE,

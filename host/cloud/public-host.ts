@@ -1,6 +1,6 @@
 import { lookup as systemLookup } from 'node:dns/promises';
 import { BlockList, isIP } from 'node:net';
-import { RequestError } from '../error-message';
+import { RequestError } from '../tools/error-message';
 
 export interface HostAddress {
   address: string;

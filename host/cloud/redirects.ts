@@ -1,6 +1,6 @@
 import type { ApiCallResponse } from '@orvend/bridge-contract';
-import { logger } from '../logger';
-import { redact } from '../redact';
+import { logger } from '../tools/logger';
+import { redact } from '../secrets/redact';
 import { REDIRECT_STATUSES, ownAnswer, refusal } from './api-call';
 
 const MAX_REDIRECTS = 3;

@@ -3,7 +3,7 @@ import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { bundleForTest } from '../../scripts/bundle.mjs';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { eventually } from '../testing/eventually';
 import { useTempFolder } from '../testing/temp-folder';
 import { FolderLooks, inTime, looksFromHere } from './index';

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import * as z from 'zod';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import type { DiskPlace } from './disk';
 import { looksFromHere } from './looks';
 import type { Entry, FileCounts, Looks } from './looks';

@@ -1,5 +1,5 @@
-import { errorMessage } from '../error-message';
-import { inSlices } from '../in-slices';
+import { errorMessage } from '../tools/error-message';
+import { inSlices } from '../tools/in-slices';
 import { looksFromHere } from './looks';
 import { ALIVE, ALIVE_EVERY_MS, THREADS } from './messages';
 import type { Answer, Question } from './messages';

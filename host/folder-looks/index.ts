@@ -1,3 +1,4 @@
+export { SUPPORTED_EXTENSIONS, isHiddenFileName, isSupportedFileName } from './document-names';
 export { FolderLooks } from './folder-looks';
 export { onDisk } from './listing';
 export { looksFromHere } from './looks';

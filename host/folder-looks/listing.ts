@@ -1,8 +1,8 @@
 import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
-import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
-import { inSlices } from '../in-slices';
+import { isHiddenFileName, isSupportedFileName } from './document-names';
+import { inSlices } from '../tools/in-slices';
 import { inTime, orNull } from './patience';
 
 /** A path as bytes where names on disk may be invalid as text; on Windows they never are. */

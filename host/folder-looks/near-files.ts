@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { tempFolder } from '../private-folder';
+import { tempFolder } from '../tools/private-folder';
 import { entryOf } from './looks';
 import type { Entry } from './looks';
 

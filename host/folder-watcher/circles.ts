@@ -1,5 +1,5 @@
 import type { FoldersOfWatch, WatchFolderConfig } from '@orvend/bridge-contract';
-import { realFolder } from '../folder-checks';
+import { realFolder } from '../files/folder-checks';
 import type { Looks } from '../folder-looks';
 
 /**

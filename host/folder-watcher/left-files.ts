@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
-import { isSameFolder } from '../folder-checks';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { isSameFolder } from '../files/folder-checks';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import type { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
 import type { WatchedFolderTools } from './watched-folder';

@@ -1,9 +1,9 @@
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
-import { isSameFolder } from '../folder-checks';
+import { isSameFolder } from '../files/folder-checks';
 import { inTime } from '../folder-looks';
 import type { Looks } from '../folder-looks';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import type { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
 

@@ -1,4 +1,4 @@
-import { inSlices } from '../in-slices';
+import { inSlices } from '../tools/in-slices';
 
 /** How a listing of the folder differs from its baseline. */
 export interface Found {

@@ -1,8 +1,8 @@
 import { resolve } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
 import { SeenFiles } from './seen-files';
 import { readWatch } from './watch-records';
 

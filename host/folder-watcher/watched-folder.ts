@@ -1,12 +1,12 @@
 import { watch } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
-import { errorCode } from '../error-message';
-import { isSameFolder } from '../folder-checks';
+import { errorCode } from '../tools/error-message';
+import { isSameFolder } from '../files/folder-checks';
 import type { Looks } from '../folder-looks';
-import { isHiddenFileName, isSupportedFileName } from '../folder-scan';
-import { logger } from '../logger';
-import { redact, redactedMessage } from '../redact';
+import { isHiddenFileName, isSupportedFileName } from '../folder-looks';
+import { logger } from '../tools/logger';
+import { redact, redactedMessage } from '../secrets/redact';
 import { EndlessFiles } from './endless-files';
 import type { SeenFiles } from './seen-files';
 import { NewFiles, sortBySettling } from './settled-files';

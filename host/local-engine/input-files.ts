@@ -1,10 +1,10 @@
 import { basename, dirname, resolve } from 'node:path';
-import { RequestError, errorMessage } from '../error-message';
-import { readFailure } from '../file-failures';
+import { RequestError, errorMessage } from '../tools/error-message';
+import { readFailure } from '../files/file-failures';
 import { inTime } from '../folder-looks';
-import { holdFile, holdFolder } from '../held-files';
-import type { Held, Paths } from '../held-files';
-import { logger } from '../logger';
+import { holdFile, holdFolder } from '../files/held-files';
+import type { Held, Paths } from '../files/held-files';
+import { logger } from '../tools/logger';
 import { LocalEngineError } from './failures';
 import type { LocalOpRequest } from './protocol';
 

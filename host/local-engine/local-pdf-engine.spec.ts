@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads';
 import type { ResourceLimits } from 'node:worker_threads';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AnalyticsEventName, analytics } from '../analytics';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { useTempFolder } from '../testing/temp-folder';
 import { LocalEngineError } from './failures';
 import { LocalPdfEngine } from './local-pdf-engine';
@@ -13,7 +13,7 @@ import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
 import { buildWorker } from './testing/build-worker';
 
 // Keeps the real limits but makes them small, so that a test reaches them quickly.
-vi.mock('../thread-memory', async (load) => {
+vi.mock('../pdf-looks/thread-memory', async (load) => {
   const { THREAD_MEMORY } = await load<{ THREAD_MEMORY: ResourceLimits }>();
   return { THREAD_MEMORY: { ...THREAD_MEMORY, maxOldGenerationSizeMb: 128 } };
 });

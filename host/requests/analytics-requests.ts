@@ -1,8 +1,8 @@
 import * as z from 'zod';
 import { analytics, parseRendererEvent } from '../analytics';
-import { logger } from '../logger';
-import { redact } from '../redact';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import { redact } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
 
 const MAX_LOGGED_NAME = 64;
 

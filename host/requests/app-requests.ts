@@ -1,6 +1,6 @@
 import type { Desktop } from '@orvend/platform-desktop';
-import { logger } from '../logger';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import type { RequestRegistry } from './request-registry';
 
 export function registerAppHandlers(
   registry: RequestRegistry,

@@ -1,7 +1,7 @@
 import type { AuthStatus } from '@orvend/bridge-contract';
 import type { AuthManager } from '../auth';
 import type { ApiProxy } from '../cloud';
-import type { RequestRegistry } from '../request-registry';
+import type { RequestRegistry } from './request-registry';
 
 /** The page learns the status of the sign-in, but never gets a token. */
 export function registerAuthHandlers(

@@ -1,8 +1,8 @@
 import type { ApiCallRequest, ApiJobProgress, FormDataEntry } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import type { ApiProxy } from '../cloud';
-import { pushTo } from '../push';
-import type { RequestRegistry } from '../request-registry';
+import { pushTo } from '../window/push';
+import type { RequestRegistry } from './request-registry';
 import type { SchemaOf } from './argument';
 import { read } from './argument';
 

@@ -1,9 +1,9 @@
 import type { Desktop } from '@orvend/platform-desktop';
-import { defaultDiagnosticsFileName, writeDiagnostics } from '../diagnostics';
+import { defaultDiagnosticsFileName, writeDiagnostics } from './diagnostics';
 import type { LocalPdfEngine } from '../local-engine';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
 import type { SettingsStore } from '../settings-store';
 
 const FILTERS = [

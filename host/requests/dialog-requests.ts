@@ -1,9 +1,9 @@
 import type { FileDialogFilter } from '@orvend/bridge-contract';
 import type { Desktop, FileFilter } from '@orvend/platform-desktop';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { readFields } from './argument';
 

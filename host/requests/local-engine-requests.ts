@@ -1,12 +1,12 @@
 import type { LocalCallEnvelope, LocalOpError, LocalOpProgress, LocalOpRequest } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { errorMessage } from '../error-message';
+import { errorMessage } from '../tools/error-message';
 import type { Looks } from '../folder-looks';
 import { isBeingCopied } from '../folder-watcher';
 import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
 import type { LocalPdfEngine } from '../local-engine';
-import { logger } from '../logger';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import type { RequestRegistry } from './request-registry';
 
 const someText = z.string().min(1);
 const shape = z.object({

@@ -1,10 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { withSourceFiles } from '../page-stack';
-import { redact, redactedMessage } from '../redact';
-import type { RequestRegistry } from '../request-registry';
+import { logger } from '../tools/logger';
+import { withSourceFiles } from './page-stack';
+import { redact, redactedMessage } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { readFields } from './argument';
 

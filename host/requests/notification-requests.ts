@@ -1,8 +1,8 @@
 import type { Desktop } from '@orvend/platform-desktop';
-import { pushTo } from '../push';
-import type { RequestRegistry } from '../request-registry';
-import { parseRunFinishedNotice, showRunNotification } from '../run-notifications';
-import type { WindowManager } from '../window-manager';
+import { pushTo } from '../window/push';
+import type { RequestRegistry } from './request-registry';
+import { parseRunFinishedNotice, showRunNotification } from '../runs/run-notifications';
+import type { WindowManager } from '../window/window-manager';
 
 export function registerNotificationHandlers(
   registry: RequestRegistry,

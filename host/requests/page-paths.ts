@@ -1,7 +1,7 @@
 import * as z from 'zod';
 import type { Looks } from '../folder-looks';
-import { notAllowed } from '../held-files';
-import type { PathGuard } from '../path-guard';
+import { notAllowed } from '../files/held-files';
+import type { PathGuard } from '../files/path-guard';
 
 /** Anything but a text reads as an empty path, which the guard refuses. */
 export const pathText = z.string().catch('');

@@ -1,7 +1,7 @@
 import type { Looks } from '../folder-looks';
-import type { PathGuard } from '../path-guard';
-import type { RequestRegistry } from '../request-registry';
-import { RunResults } from '../run-results';
+import type { PathGuard } from '../files/path-guard';
+import type { RequestRegistry } from './request-registry';
+import { RunResults } from '../runs/run-results';
 import { registerDocumentHandlers } from './document-requests';
 import type { DocumentReaders } from './document-requests';
 import { registerFileHandlers } from './file-requests';

@@ -1,11 +1,11 @@
 import type { RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { logger } from '../logger';
-import { redactedMessage } from '../redact';
-import type { RequestRegistry } from '../request-registry';
-import { RunFolders } from '../run-folders';
-import { resultSource } from '../run-results';
-import type { RunResults } from '../run-results';
+import { logger } from '../tools/logger';
+import { redactedMessage } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
+import { RunFolders } from '../runs/run-folders';
+import { resultSource } from '../runs/run-results';
+import type { RunResults } from '../runs/run-results';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read } from './argument';
 import type { PagePaths } from './page-paths';

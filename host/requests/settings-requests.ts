@@ -1,8 +1,8 @@
 import * as z from 'zod';
-import { logger } from '../logger';
-import type { PathGuard } from '../path-guard';
-import type { RequestRegistry } from '../request-registry';
-import { savingForPage } from '../settings-folders';
+import { logger } from '../tools/logger';
+import type { PathGuard } from '../files/path-guard';
+import type { RequestRegistry } from './request-registry';
+import { savingForPage } from '../files/settings-folders';
 import { SETTINGS_KEYS } from '../settings-store';
 import type { SettingsStore, StoredSettings } from '../settings-store';
 import { read } from './argument';

@@ -3,11 +3,12 @@ import type { ShowInFolderResult } from '@orvend/bridge-contract';
 import type { Desktop } from '@orvend/platform-desktop';
 import * as z from 'zod';
 import type { Looks } from '../folder-looks';
-import { SUPPORTED_EXTENSIONS, isFolder } from '../folder-scan';
-import { logger } from '../logger';
-import { openExternalSafely } from '../open-external';
-import { redactedMessage } from '../redact';
-import type { RequestRegistry } from '../request-registry';
+import { isFolder } from '../files/folder-scan';
+import { SUPPORTED_EXTENSIONS } from '../folder-looks';
+import { logger } from '../tools/logger';
+import { openExternalSafely } from '../window/open-external';
+import { redactedMessage } from '../secrets/redact';
+import type { RequestRegistry } from './request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
 
 /**

@@ -1,7 +1,7 @@
 import * as z from 'zod';
 import { readWatch } from '../folder-watcher';
 import type { FolderWatcherService } from '../folder-watcher';
-import type { RequestRegistry } from '../request-registry';
+import type { RequestRegistry } from './request-registry';
 import type { SettingsStore } from '../settings-store';
 import type { ArgumentOf, SchemaOf } from './argument';
 

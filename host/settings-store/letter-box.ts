@@ -13,10 +13,10 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import * as z from 'zod';
-import { writeFileAtomic } from '../atomic-file';
-import { logger } from '../logger';
-import { readJson } from '../read-json';
-import { redactedMessage } from '../redact';
+import { writeFileAtomic } from '../tools/atomic-file';
+import { logger } from '../tools/logger';
+import { readJson } from '../tools/read-json';
+import { redactedMessage } from '../secrets/redact';
 
 /** The private half is sealed by the key store. */
 const keyPairs = z.array(z.object({ publicKey: z.string(), privateKey: z.string() }));

@@ -2,17 +2,17 @@ import { readFile, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import * as z from 'zod';
-import { errorCode, errorMessage } from '../error-message';
-import { isCopy } from '../is-copy';
-import { logger } from '../logger';
-import { redact, redactedMessage } from '../redact';
+import { errorCode, errorMessage } from '../tools/error-message';
+import { isCopy } from '../tools/is-copy';
+import { logger } from '../tools/logger';
+import { redact, redactedMessage } from '../secrets/redact';
 import {
   CURRENT_SETTINGS_SCHEMA_VERSION,
   SETTINGS_MIGRATIONS,
   getSettingsFileVersion,
   runSettingsMigrations,
-} from '../settings-migrations';
-import type { SettingsContent, SettingsMigration } from '../settings-migrations';
+} from './settings-migrations';
+import type { SettingsContent, SettingsMigration } from './settings-migrations';
 import { isTooDeep } from './nesting';
 import { overDefaults } from './schema';
 import type { StoredSettings } from './schema';

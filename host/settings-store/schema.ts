@@ -1,8 +1,8 @@
 import type { AppSettings, SettingsKey, StoredLists } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { DEFAULT_API_BASE_URL } from '../auth';
-import { LOCAL_SERVICES } from '../deployment';
-import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
+import { LOCAL_SERVICES } from '../tools/deployment';
+import { CURRENT_SETTINGS_SCHEMA_VERSION } from './settings-migrations';
 
 /** The values as they stand in the file, including keys of other versions; unchecked, since anybody may edit it. */
 export type StoredSettings = Readonly<Record<string, unknown>>;

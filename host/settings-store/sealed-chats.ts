@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { readJson } from '../read-json';
+import { readJson } from '../tools/read-json';
 import { isSealed } from './letter-box';
 import type { LetterBox, SealedList } from './letter-box';
 

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { describe, expect, it, vi } from 'vitest';
 import { endWhileSaving } from '../../e2e/stress/settings-kill';
-import { DEPLOYMENT } from '../deployment';
+import { DEPLOYMENT } from '../tools/deployment';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SETTINGS_KEYS, SettingsStore } from './index';

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { logger } from '../tools/logger';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SettingsStore } from './index';

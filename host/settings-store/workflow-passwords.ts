@@ -1,4 +1,4 @@
-import { hidePassword } from '../redact';
+import { hidePassword } from '../secrets/redact';
 import { isSealed } from './letter-box';
 import type { LetterBox, SealedList } from './letter-box';
 import { findOrigins, mapSteps } from './workflow-steps';

@@ -6,7 +6,7 @@ import type { RequestKind } from '@orvend/bridge-contract';
 import { execute } from '../cloud/exchange';
 import { looksFromHere } from '../folder-looks';
 import { holdRequest } from '../local-engine/input-files';
-import type { PathGuard } from '../path-guard';
+import type { PathGuard } from '../files/path-guard';
 import { registerPathHandlers } from '../requests/path-requests';
 
 const LIMITS = { maxInputBytesPerFile: 1e9, maxInputBytesPerOp: 1e9 };

@@ -1,6 +1,6 @@
 import { looksFromHere } from '../folder-looks';
 import type { Looks } from '../folder-looks';
-import { isWithin } from '../path-guard';
+import { isWithin } from '../files/path-guard';
 
 /** Looks at this disk as if a drive began at a folder; without the drive, another folder has that name. */
 export const withDriveAt = (start: string, isThere: () => boolean): Looks => ({

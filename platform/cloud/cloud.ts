@@ -10,7 +10,7 @@ import { CONTROL_PATH, answerControl } from './control/control-route';
 import { inProcessControl } from './control/in-process-control';
 import { Faults } from './control/faults';
 import { RequestLog } from './control/request-log';
-import { DocumentsService } from './documents/documents-service';
+import { DocumentsService } from './documents/service/documents-service';
 import { API_BASE_PATH, REDIRECT_PAGE_PATH, USAGE_EVENTS_PATH, identityExchange, servicesExchange } from './exchanges';
 import { FrontDoor } from './front-door';
 import { LOOPBACK, close, listen } from './http';

@@ -1,10 +1,10 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { PdfDocument } from '../../../platform/cloud/documents/pdfium';
-import { figuresIn } from '../../../platform/cloud/documents/reading/blocks';
-import { documentTree } from '../../../platform/cloud/documents/reading/document-tree';
-import type { PageTree } from '../../../platform/cloud/documents/reading/document-tree';
+import { figuresIn } from '../../../platform/cloud/documents/reading/texts/blocks';
+import { documentTree } from '../../../platform/cloud/documents/reading/tree/document-tree';
+import type { PageTree } from '../../../platform/cloud/documents/reading/tree/document-tree';
 import { withoutOwner } from '../../../platform/cloud/documents/testing/owners';
-import { readPage } from '../../../platform/cloud/documents/reading/page-content';
+import { readPage } from '../../../platform/cloud/documents/reading/pages/page-content';
 
 /** Numbers of a result that its document doesn't have, as they are shown; those of pages may differ. */
 export function inventedNumbers(document: string, result: string, pageCount: number): string[] {

@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { PdfDocument } from '../../../platform/cloud/documents/pdfium';
 import type { PdfPage } from '../../../platform/cloud/documents/pdfium';
 import { imageOf } from '../../../platform/cloud/documents/pictures/drawing';
-import { readPage } from '../../../platform/cloud/documents/reading/page-content';
+import { readPage } from '../../../platform/cloud/documents/reading/pages/page-content';
 import { missingWords, wordsOf } from './words';
 
 const DPI = 110;

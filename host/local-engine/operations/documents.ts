@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { errorMessage } from '../../error-message';
-import { readFailure } from '../../file-failures';
+import { errorMessage } from '../../tools/error-message';
+import { readFailure } from '../../files/file-failures';
 import { isNativeException } from '../failures';
 import type { SdkContext, SdkDocument } from '../paxlin';
 import type { LocalFailureReason, LocalOpOutputFile } from '../protocol';

@@ -1,7 +1,7 @@
 import { lstatSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
-import { renameWithRetry } from '../../atomic-file';
-import { errorMessage } from '../../error-message';
+import { renameWithRetry } from '../../tools/atomic-file';
+import { errorMessage } from '../../tools/error-message';
 import type { LocalOpOutputFile, LocalOpRequest } from '../protocol';
 import { failed } from './executor';
 import { outputAt } from './held-places';

@@ -1,6 +1,6 @@
 import { PDFArray, PDFDocument, PDFName, PDFNumber, PDFPageTree, PDFRawStream, PageSizes } from '@cantoo/pdf-lib';
 import type { LoadOptions, PDFPage } from '@cantoo/pdf-lib';
-import { DocumentError, needsPassword } from './methods/method';
+import { DocumentError, needsPassword } from './method';
 import { PdfDocument } from './pdfium';
 
 const MEDIA_BOX = PDFName.of('MediaBox');

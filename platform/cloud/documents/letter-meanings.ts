@@ -1,6 +1,6 @@
 import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDict } from '@cantoo/pdf-lib';
-import { contentOf } from './redaction/drawn-names';
+import { contentOf } from './drawn-names';
 
 /** What letters mean, by their numbers in a font. */
 export type Meanings = ReadonlyMap<number, string>;

@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { DocumentError } from './methods/method';
+import { DocumentError } from './method';
 
 /** "1, 3-5" as a person types it; a single page may come as a number. */
 export const PAGE_RANGE = z.union([z.string(), z.int().min(1)]).optional();

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
  * are given and from 1 in the library.
  *
  * @import { PaxlinEngineInstance, SdkDocument, SdkModuleExports } from '../../paxlin/src/surface'
- * @import { Operation } from './operations'
+ * @import { Operation } from './operation'
  */
 
 /** @typedef {{ module: SdkModuleExports, engine: PaxlinEngineInstance }} Library */

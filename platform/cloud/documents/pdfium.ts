@@ -3,9 +3,9 @@ import { fileURLToPath } from 'node:url';
 import { init } from '@embedpdf/pdfium';
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
 import { useFallbackFonts } from './fallback-fonts';
-import { DocumentError, needsPassword } from './methods/method';
-import { missingPackage } from './methods/programs';
-import type { Area } from './reading/area';
+import { DocumentError, needsPassword } from './method';
+import { missingPackage } from './programs';
+import type { Area } from './area';
 import { withoutSwaps } from './swapped-letters';
 
 /** Left, bottom, right, top in points, in the page's own space: before it is turned, y upwards. */

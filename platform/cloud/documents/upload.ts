@@ -20,6 +20,11 @@ export interface UploadedFile {
   size: number;
 }
 
+export interface OutputFile {
+  path: string;
+  name: string;
+}
+
 export interface Upload {
   method: string;
   params: unknown;

@@ -4,8 +4,8 @@ import { mkdir, readdir, readlink, rm, stat, symlink } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Visit } from '../http';
-import type { OutputFile } from './engine';
 import { notFound } from './errors';
+import type { OutputFile } from './upload';
 
 const LIFETIME_MS = 30 * 60 * 1000;
 /** For a file that was fetched whole: a run over a large folder would otherwise fill the disk with what it has already. */

@@ -1,7 +1,7 @@
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing } from '../editing';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { orderNames } from '../redaction/name-trees';
 import { dictIn, names, namesIn } from './copier';
 import type { Copier } from './copier';

@@ -1,6 +1,6 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { contentOf } from '../redaction/drawn-names';
+import { contentOf } from '../drawn-names';
 import { dictIn } from './copier';
 
 const name = (text: string): PDFName => PDFName.of(text);

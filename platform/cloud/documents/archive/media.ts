@@ -1,6 +1,6 @@
 import { PDFDict } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { dictIn, names } from './copier';
 
 const [SUBTYPE, SCREEN] = names('Subtype', 'Screen') as [PDFName, PDFName];

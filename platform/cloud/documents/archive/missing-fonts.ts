@@ -1,4 +1,4 @@
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { isDrawn, lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';

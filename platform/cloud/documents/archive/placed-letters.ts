@@ -1,6 +1,6 @@
 import { isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
-import { runsLeft } from '../reading/right-to-left';
+import { runsLeft } from '../reading/letters/right-to-left';
 
 /** A letter of a page with its place; a ligature such as “ti” counts as one letter. */
 interface PlacedLetter {

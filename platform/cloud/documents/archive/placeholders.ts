@@ -5,7 +5,7 @@ import { readMeanings, writeMeanings } from '../letter-meanings';
 import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { lib, readFloats, scratch, withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
-import { contentOf } from '../redaction/drawn-names';
+import { contentOf } from '../drawn-names';
 import { dictIn } from './copier';
 import { shrinkDrawnLetters } from './drawn-letters';
 import { replaceFirstLetter } from './shown-letters';

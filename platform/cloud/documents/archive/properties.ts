@@ -1,6 +1,6 @@
 import { PDFDict, PDFHexString, PDFName, PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { contentOf } from '../redaction/drawn-names';
+import { contentOf } from '../drawn-names';
 import { EMPTY_PACKET, changePacket, explainedPart } from './metadata-packet';
 import type { MetadataValues } from './metadata-packet';
 

@@ -1,4 +1,4 @@
-import { endOfPixels, endOfText } from '../redaction/drawn-names';
+import { endOfPixels, endOfText } from '../drawn-names';
 
 /** How a page's content names its fonts, with the bytes of a letter's number; others than these don't matter. */
 type LetterSizes = ReadonlyMap<string, 1 | 2>;

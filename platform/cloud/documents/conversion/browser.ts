@@ -1,7 +1,7 @@
 import { chromium } from 'playwright-core';
 import type { Browser, Page, Route } from 'playwright-core';
-import { DocumentError } from '../methods/method';
-import { programPath } from '../methods/programs';
+import { DocumentError } from '../method';
+import { programPath } from '../programs';
 import { showEverything } from './paper-view';
 
 /** The smallest that Chromium prints. */

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runEnclosed } from './enclosure';
+import { runEnclosed } from '../enclosure/enclosure';
 
 /** Without it, Ghostscript draws the figure on a whole sheet of paper; some programs leave it out. */
 const HEADER = '%!PS-Adobe-3.0 EPSF-3.0\n';

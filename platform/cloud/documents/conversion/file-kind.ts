@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { roughText } from './text-encoding';
 
 type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runProgram } from '../methods/programs';
+import { runProgram } from '../programs';
 
 /** One document of several, with the properties of the first. */
 export async function joinDocuments(documents: Uint8Array[]): Promise<Uint8Array> {

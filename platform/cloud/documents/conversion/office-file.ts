@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 
 /** The folders in files from Word, Excel and PowerPoint; other packages that LibreOffice can read aren't supported. */
 const PARTS = /^(?:word|xl|ppt)\//;

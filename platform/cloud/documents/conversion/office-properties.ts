@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { escaped, withoutControls } from '../markup-text';
-import type { MethodTask } from '../methods/method';
+import type { MethodTask } from '../method';
 import { withDocument } from '../pdfium';
 
 /** What a document says of itself, by the words that Office files have for it; "" for nothing. */

@@ -6,10 +6,10 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { DocumentError } from '../methods/method';
-import { ProgramError, missingPackage, programPath } from '../methods/programs';
+import { DocumentError } from '../method';
+import { ProgramError, missingPackage, programPath } from '../programs';
 import { officeBridge } from '../packages.mjs';
-import { startEnclosed } from './enclosure';
+import { startEnclosed } from '../enclosure/enclosure';
 import { REGION } from './region';
 import { usePlainSigns } from './similar-fonts';
 

@@ -10,7 +10,7 @@ import {
 } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import type { Metadata, Sharp } from 'sharp';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { packAsJpeg, packLossless } from '../pictures/file-pictures';
 import { paperSize } from './paper-size';
 import { partPages, plainTiff, tiffPages } from './tiff-pages';

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import type { PrintedPage } from './browser';
 import { paperSize } from './paper-size';
 import { roughText } from './text-encoding';

@@ -1,5 +1,5 @@
 import { decodeAs, decodeText, decodeUnicode, decodeWindows } from '@orvend/platform-tools';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 
 /** What an HTML or XML file says about its letters, near its beginning. */
 const DECLARED = /<meta[^>]+charset\s*=\s*["']?([\w-]+)|<\?xml[^>]+encoding\s*=\s*["']([\w-]+)/i;

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { decode } from 'tiff';
 import type { TiffIfd } from 'tiff';
-import { ProgramError, runProgram } from '../methods/programs';
+import { ProgramError, runProgram } from '../programs';
 
 /** What the picture library doesn't tell of a page. */
 export interface TiffPage {

@@ -1,5 +1,5 @@
 import type { CellObject } from 'write-excel-file/universal';
-import { around, heightOf, widthOf } from '../reading/area';
+import { around, heightOf, widthOf } from '../area';
 import type { Word } from '../reading/lines';
 import { sum } from '../usual-values';
 import { piecesOf } from './sheet-cells';

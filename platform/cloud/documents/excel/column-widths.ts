@@ -1,4 +1,4 @@
-import { around } from '../reading/area';
+import { around } from '../area';
 import { sum } from '../usual-values';
 import { widthNeeded } from './cells';
 import type { Part } from './parts';

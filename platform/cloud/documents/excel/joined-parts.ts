@@ -1,5 +1,5 @@
-import { around, overlapAcross } from '../reading/area';
-import type { Area } from '../reading/area';
+import { around, overlapAcross } from '../area';
+import type { Area } from '../area';
 import type { Part } from './parts';
 
 /** In points: between the rows of a table at most. */

@@ -1,10 +1,10 @@
-import { around, runsOf } from '../reading/area';
-import type { Cell, Row, Table } from '../reading/blocks';
+import { around, runsOf } from '../area';
+import type { Cell, Row, Table } from '../reading/texts/blocks';
 import { isFigure, joinWords } from '../reading/lines';
-import type { Paragraph } from '../reading/paragraphs';
+import type { Paragraph } from '../reading/texts/paragraphs';
 import { CURRENCY_SIGN, readNumber } from '../reading/numbers';
-import { isMark } from '../reading/text-lines';
-import type { PlacedWord } from '../reading/text-lines';
+import { isMark } from '../reading/texts/text-lines';
+import type { PlacedWord } from '../reading/texts/text-lines';
 
 /** Texts that stand at places of their own in a line, and “Total: $300”; a mark belongs to its entry, unless all are amounts. */
 export const textsApart = (words: readonly PlacedWord[]): PlacedWord[][] =>

@@ -1,5 +1,5 @@
 import type { Feature, Image } from 'write-excel-file/universal';
-import { near } from '../reading/area';
+import { near } from '../area';
 import { sum } from '../usual-values';
 
 /** In points, and the numbers that Excel has for the usual papers. */

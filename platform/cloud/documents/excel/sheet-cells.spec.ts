@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Figure, Table } from '../reading/blocks';
+import type { Figure, Table } from '../reading/texts/blocks';
 import { sheetCell } from './sheet-cells';
 
 it('shows a picture that has a text beside it in its cell', () => {

@@ -1,12 +1,12 @@
-import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import { figuresIn, textOf as labelOf, wordsIn } from '../reading/blocks';
-import type { Block, Cell, Figure } from '../reading/blocks';
+import type { FigurePicture } from '../placed/figure-pictures';
+import { around, heightOf } from '../area';
+import type { Area } from '../area';
+import { figuresIn, textOf as labelOf, wordsIn } from '../reading/texts/blocks';
+import type { Block, Cell, Figure } from '../reading/texts/blocks';
 import { SCRIPTS } from '../reading/lines';
 import type { Word } from '../reading/lines';
-import { runningText, styledRuns } from '../reading/paragraphs';
-import type { PlacedWord } from '../reading/text-lines';
+import { runningText, styledRuns } from '../reading/texts/paragraphs';
+import type { PlacedWord } from '../reading/texts/text-lines';
 import { mostFrequent } from '../usual-values';
 import type { CellValue } from './values';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import type { DocumentTree, PageTree } from '../reading/document-tree';
+import type { DocumentTree, PageTree } from '../reading/tree/document-tree';
 import type { Word } from '../reading/lines';
-import type { RunningLine } from '../reading/running-lines';
+import type { RunningLine } from '../reading/texts/running-lines';
 import { PartMaker } from './parts';
 import { sheetPages } from './sheet-pages';
 

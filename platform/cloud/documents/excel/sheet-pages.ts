@@ -1,8 +1,8 @@
-import type { DocumentTree, PageTree } from '../reading/document-tree';
+import type { DocumentTree, PageTree } from '../reading/tree/document-tree';
 import { joinWords } from '../reading/lines';
-import { blocksOf } from '../reading/page-tree';
-import { PAGE } from '../reading/running-lines';
-import type { RunningLine } from '../reading/running-lines';
+import { blocksOf } from '../reading/tree/page-tree';
+import { PAGE } from '../reading/texts/running-lines';
+import type { RunningLine } from '../reading/texts/running-lines';
 import { withoutGaps } from './joined-parts';
 import type { Part, PartMaker } from './parts';
 

@@ -1,5 +1,5 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
-import { heightOf, widthOf } from '../reading/area';
+import { heightOf, widthOf } from '../area';
 import { sum } from '../usual-values';
 import { FONT_SIZE, cellOf, heightNeeded, widthNeeded } from './cells';
 import { MIN_WIDTH, growFor, inColumnsOf } from './column-widths';

@@ -1,4 +1,4 @@
-import { overlapAcross } from '../reading/area';
+import { overlapAcross } from '../area';
 import { COLUMNS, kindOf } from './labels';
 import { hasPrice, says } from './rows';
 import type { Piece, PlacedFigure, Row } from './rows';

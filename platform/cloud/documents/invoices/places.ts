@@ -1,4 +1,4 @@
-import { overlapAcross } from '../reading/area';
+import { overlapAcross } from '../area';
 import type { Row } from './rows';
 
 interface LabelledText {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { documentTree } from '../reading/document-tree';
+import { documentTree } from '../reading/tree/document-tree';
 import type { Word } from '../reading/lines';
-import type { PageContent } from '../reading/page-content';
+import type { PageContent } from '../reading/pages/page-content';
 import { figuresIn } from './figures';
 import { readInvoice } from './read-invoice';
 import type { Invoice } from './read-invoice';

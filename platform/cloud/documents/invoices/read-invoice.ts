@@ -1,5 +1,5 @@
 import { ibanIn, IBAN_FORM } from '../personal-data/iban';
-import type { DocumentTree } from '../reading/document-tree';
+import type { DocumentTree } from '../reading/tree/document-tree';
 import { readNumber } from '../reading/numbers';
 import { currencyOf } from './currency';
 import { datesIn } from './dates';

@@ -1,8 +1,8 @@
-import { around } from '../reading/area';
-import type { Area } from '../reading/area';
-import { wordsIn } from '../reading/blocks';
-import type { Block } from '../reading/blocks';
-import type { DocumentTree } from '../reading/document-tree';
+import { around } from '../area';
+import type { Area } from '../area';
+import { wordsIn } from '../reading/texts/blocks';
+import type { Block } from '../reading/texts/blocks';
+import type { DocumentTree } from '../reading/tree/document-tree';
 import { joinWords, linesOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { decimalSignOf } from '../reading/numbers';

@@ -1,4 +1,4 @@
-import { overlapAcross } from '../reading/area';
+import { overlapAcross } from '../area';
 import { kindOf } from './labels';
 import type { SumKind } from './labels';
 import { says } from './rows';

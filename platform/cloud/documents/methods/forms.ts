@@ -6,7 +6,7 @@ import { openForEditing } from '../editing';
 import { mendFieldLists } from '../forms/field-lists';
 import { readField, textOf } from '../forms/field-values';
 import { PdfDocument } from '../pdfium';
-import { DocumentError, defineMethod } from './method';
+import { DocumentError, defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({}),

@@ -1,9 +1,9 @@
 import * as z from 'zod';
 import { readInvoice } from '../invoices/read-invoice';
-import { documentTree } from '../reading/document-tree';
-import { readPage } from '../reading/page-content';
-import { readDocument } from '../reading/read-document';
-import { DocumentError, defineMethod } from './method';
+import { documentTree } from '../reading/tree/document-tree';
+import { readPage } from '../reading/pages/page-content';
+import { readDocument } from '../reading/pages/read-document';
+import { DocumentError, defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({}),

@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as z from 'zod';
 import { recogniseText } from '../recognition/recognise';
-import { DocumentError, defineMethod } from './method';
+import { DocumentError, defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({

@@ -9,8 +9,8 @@ import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
 import type { PictureQuality } from '../pictures/shrink-pictures';
-import { defineMethod } from './method';
-import { runProgram } from './programs';
+import { defineMethod } from '../method';
+import { runProgram } from '../programs';
 
 const PROFILES = ['web', 'print', 'archive', 'minimal-file-size', 'mixed-raster-content'] as const;
 type Profile = (typeof PROFILES)[number];

@@ -6,7 +6,7 @@ import { mapAtOnce } from '../at-once';
 import { PAGE_RANGE, pagesIn } from '../page-range';
 import { PdfDocument } from '../pdfium';
 import { imageOf, possibleDpi } from '../pictures/drawing';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 const DPI = 150;
 /** One is drawn while the others are packed. */

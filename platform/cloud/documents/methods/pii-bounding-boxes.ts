@@ -1,10 +1,10 @@
 import * as z from 'zod';
 import { EnglishWords } from '../personal-data/english-words';
 import { PersonalDataFinder } from '../personal-data/personal-data';
-import { pageText } from '../reading/page-text';
-import { readDocument } from '../reading/read-document';
+import { pageText } from '../reading/search/page-text';
+import { readDocument } from '../reading/pages/read-document';
 import { spelled } from '../redaction/spelled-words';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 /** They say something of a person only where they stand: anywhere else they are words like others. */
 const WORDS_LIKE_OTHERS = ['AGE', 'GENDER', 'MARITAL_STATUS', 'NATIONALITY', 'ETHNICITY'];

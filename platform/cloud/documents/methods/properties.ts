@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
 import { PdfDocument } from '../pdfium';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({}),

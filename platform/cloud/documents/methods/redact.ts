@@ -27,7 +27,7 @@ import { readSpelled } from '../redaction/spelled-words';
 import { removeUndrawn } from '../redaction/undrawn-objects';
 import { clearUnseen, seenParts } from '../redaction/unseen-parts';
 import { removeUnfit } from '../redaction/unfit-parts';
-import { DocumentError, defineMethod, needsPassword } from './method';
+import { DocumentError, defineMethod, needsPassword } from '../method';
 
 /** For photographs that redaction has changed, so that they must be packed again. */
 const PACKING = { dpi: Infinity, jpeg: 90 };

@@ -1,4 +1,4 @@
-import type { Method } from './method';
+import type { Method } from '../method';
 
 /**
  * Every method that runs in a process of its own. Modules are loaded there and nowhere else: what they need is large,

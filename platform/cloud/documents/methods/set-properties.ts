@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import * as z from 'zod';
 import { changeProperties } from '../archive/properties';
 import { openForEditing, saveEdited } from '../editing';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 const filled = z.string().min(1).optional();
 

@@ -1,12 +1,12 @@
 import * as z from 'zod';
 import { PAGE_RANGE, pagesIn } from '../page-range';
-import { textOf } from '../reading/blocks';
-import type { Block, Table } from '../reading/blocks';
-import { readPage } from '../reading/page-content';
-import { PageReader } from '../reading/page-tree';
-import { readDocument } from '../reading/read-document';
-import { withWholeNumbers } from '../reading/whole-numbers';
-import { defineMethod } from './method';
+import { textOf } from '../reading/texts/blocks';
+import type { Block, Table } from '../reading/texts/blocks';
+import { readPage } from '../reading/pages/page-content';
+import { PageReader } from '../reading/tree/page-tree';
+import { readDocument } from '../reading/pages/read-document';
+import { withWholeNumbers } from '../reading/texts/whole-numbers';
+import { defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({ pageRange: PAGE_RANGE }),

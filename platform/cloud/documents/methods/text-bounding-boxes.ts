@@ -2,13 +2,13 @@ import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
 import { openForEditing } from '../editing';
 import { withDocument } from '../pdfium';
-import { readDocument } from '../reading/read-document';
-import { searchFor } from '../reading/word-search';
+import { readDocument } from '../reading/pages/read-document';
+import { searchFor } from '../reading/search/word-search';
 import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
 import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 const MAX_LENGTH = 500;
 

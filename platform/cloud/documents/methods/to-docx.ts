@@ -3,10 +3,10 @@ import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { Office } from '../conversion/office';
 import { officeProperties } from '../conversion/office-properties';
-import { readPage } from '../reading/page-content';
-import { readTwice } from '../reading/read-document';
+import { readPage } from '../reading/pages/page-content';
+import { readTwice } from '../reading/pages/read-document';
 import { provenDocument } from '../word/proven-document';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 /** How much of the time a print to see whether text may flow takes at most. */
 const PRINT_SHARE = 0.3;

@@ -16,8 +16,8 @@ import { svgPage } from '../conversion/svg-page';
 import { readableText } from '../conversion/text-encoding';
 import { plainPage, xmlPage } from '../conversion/text-pages';
 import { withDocument } from '../pdfium';
-import { DocumentError, defineMethod } from './method';
-import type { MethodTask } from './method';
+import { DocumentError, defineMethod } from '../method';
+import type { MethodTask } from '../method';
 
 /** Makes a PDF of office documents, pictures, web pages, data and text. */
 export const method = defineMethod({

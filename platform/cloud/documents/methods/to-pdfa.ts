@@ -6,7 +6,7 @@ import { checkAttachments, copyAttachments } from '../archive/attachments';
 import { Copier } from '../archive/copier';
 import { drawPages } from '../archive/drawn-pages';
 import { toArchive } from '../archive/ghostscript';
-import { restoreText } from '../archive/hidden-text';
+import { restoreText } from '../redaction/hidden-text';
 import { restoreLetters } from '../archive/letters';
 import { pagesWithLostLetters } from '../archive/lost-letters';
 import { checkMedia } from '../archive/media';
@@ -19,9 +19,9 @@ import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
-import { nameLetters, unknownLetters } from '../reading/named-letters';
+import { nameLetters, unknownLetters } from '../reading/letters/named-letters';
 import { withDocument } from '../pdfium';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 export const method = defineMethod({
   params: z.strictObject({

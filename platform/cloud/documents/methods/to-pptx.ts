@@ -3,12 +3,12 @@ import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { officeProperties } from '../conversion/office-properties';
 import { packedPages } from '../placed/packed-pages';
-import { readPage } from '../reading/page-content';
-import { readTwice } from '../reading/read-document';
+import { readPage } from '../reading/pages/page-content';
+import { readTwice } from '../reading/pages/read-document';
 import { presentationFile } from '../slides/presentation';
 import { movedArea, placeOn, slideSizeOf, slideWords } from '../slides/slide-size';
 import { textBoxXml } from '../slides/slide-xml';
-import { defineMethod } from './method';
+import { defineMethod } from '../method';
 
 /** Slides with text that can be changed, in its place on a picture of everything else. */
 export const method = defineMethod({

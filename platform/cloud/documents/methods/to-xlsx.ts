@@ -10,13 +10,13 @@ import { PartMaker } from '../excel/parts';
 import { printSetup } from '../excel/print-setup';
 import { scaleOf, sheetOf } from '../excel/sheet';
 import { sheetPages, withScans } from '../excel/sheet-pages';
-import { treeFigures } from '../pictures/figure-pictures';
-import { documentTree } from '../reading/document-tree';
-import { readPage } from '../reading/page-content';
-import type { PageContent } from '../reading/page-content';
-import { readTwice } from '../reading/read-document';
+import { treeFigures } from '../placed/figure-pictures';
+import { documentTree } from '../reading/tree/document-tree';
+import { readPage } from '../reading/pages/page-content';
+import type { PageContent } from '../reading/pages/page-content';
+import { readTwice } from '../reading/pages/read-document';
 import { median } from '../usual-values';
-import { DocumentError, defineMethod } from './method';
+import { DocumentError, defineMethod } from '../method';
 
 const FONT = { fontFamily: 'Calibri', fontSize: 11 };
 

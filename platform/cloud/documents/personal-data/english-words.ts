@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { missingPackage } from '../methods/programs';
+import { missingPackage } from '../programs';
 
 /** Debian's “hunspell-en-us”; each line is a word, most with marks behind a slash. */
 const DICTIONARY = '/usr/share/hunspell/en_US.dic';

@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import type { Sharp } from 'sharp';
 import type { PdfPage, Picture } from '../pdfium';
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 
 /** A poster gets fewer dots to an inch instead of a picture that nobody can open. */
 const MAX_PIXELS = 50e6;

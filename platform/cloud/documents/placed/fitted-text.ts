@@ -1,9 +1,9 @@
-import { around, runsOf, widthOf } from '../reading/area';
-import { runningText } from '../reading/paragraphs';
-import type { Paragraph } from '../reading/paragraphs';
-import { isBullet, sizeOf } from '../reading/text-lines';
-import type { PlacedWord } from '../reading/text-lines';
-import { blankWidth, newWidth } from './letter-widths';
+import { around, runsOf, widthOf } from '../area';
+import { runningText } from '../reading/texts/paragraphs';
+import type { Paragraph } from '../reading/texts/paragraphs';
+import { isBullet, sizeOf } from '../reading/texts/text-lines';
+import type { PlacedWord } from '../reading/texts/text-lines';
+import { blankWidth, newWidth } from '../reading/letters/letter-widths';
 
 interface FittedText {
   /** With what is added between their letters, and the line breaks that no room does. */

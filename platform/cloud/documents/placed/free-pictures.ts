@@ -1,7 +1,7 @@
 import { OBJECT, objectsOf, shownPart } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import type { Box, PdfPage, Picture } from '../pdfium';
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 
 /** A picture that a person can move or exchange, in points as the page is shown. */
 export interface FreePicture extends Area {

@@ -1,10 +1,10 @@
-import { around, heightOf, near } from '../reading/area';
-import type { Paragraph } from '../reading/paragraphs';
+import { around, heightOf, near } from '../area';
+import type { Paragraph } from '../reading/texts/paragraphs';
 import type { Word } from '../reading/lines';
-import { runsLeft } from '../reading/right-to-left';
-import type { PlacedWord, TextLine } from '../reading/text-lines';
+import { runsLeft } from '../reading/letters/right-to-left';
+import type { PlacedWord, TextLine } from '../reading/texts/text-lines';
 import { fittedText } from './fitted-text';
-import { blankWidth } from './letter-widths';
+import { blankWidth } from '../reading/letters/letter-widths';
 
 /** The sides of a column, and the white above a paragraph in it. */
 export interface Place {

@@ -1,7 +1,7 @@
-import { around, heightOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import type { Block } from '../reading/blocks';
-import type { PageTree } from '../reading/document-tree';
+import { around, heightOf } from '../area';
+import type { Area } from '../area';
+import type { Block } from '../reading/texts/blocks';
+import type { PageTree } from '../reading/tree/document-tree';
 import { pitchOf } from './laid-paragraph';
 import type { TextBox } from './text-boxes';
 

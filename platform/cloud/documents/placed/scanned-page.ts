@@ -1,8 +1,8 @@
 import type { PdfPage } from '../pdfium';
-import { figurePictures } from '../pictures/figure-pictures';
-import type { Figure } from '../reading/blocks';
-import { isPicture } from '../reading/page-content';
-import type { PageContent } from '../reading/page-content';
+import { figurePictures } from './figure-pictures';
+import type { Figure } from '../reading/texts/blocks';
+import { isPicture } from '../reading/pages/page-content';
+import type { PageContent } from '../reading/pages/page-content';
 import type { PackedPage } from './packed-pages';
 import { textBoxesOf } from './text-boxes';
 import type { Writer } from './text-boxes';

@@ -1,13 +1,13 @@
 import { OBJECT } from '../page-objects';
 import type { PageObject } from '../page-objects';
-import { near, overlapAcross, overlapDown } from '../reading/area';
-import type { Area } from '../reading/area';
-import { withCells, wordsIn } from '../reading/blocks';
-import type { Cell } from '../reading/blocks';
+import { near, overlapAcross, overlapDown } from '../area';
+import type { Area } from '../area';
+import { withCells, wordsIn } from '../reading/texts/blocks';
+import type { Cell } from '../reading/texts/blocks';
 import type { Word } from '../reading/lines';
-import type { PageContent } from '../reading/page-content';
-import { levelArea, uprightArea } from '../reading/shapes';
-import type { Rule } from '../reading/shapes';
+import type { PageContent } from '../reading/pages/page-content';
+import { levelArea, uprightArea } from '../reading/pages/shapes';
+import type { Rule } from '../reading/pages/shapes';
 import type { TextBox } from './text-boxes';
 
 /** In points: how far the lines around a table reach out of it. */

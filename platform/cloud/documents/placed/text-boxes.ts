@@ -1,15 +1,15 @@
-import { around, heightOf, holds, near, runsOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import { turnOf } from '../reading/blocks';
-import type { Block, Table } from '../reading/blocks';
+import { around, heightOf, holds, near, runsOf } from '../area';
+import type { Area } from '../area';
+import { turnOf } from '../reading/texts/blocks';
+import type { Block, Table } from '../reading/texts/blocks';
 import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
-import type { PageContent } from '../reading/page-content';
-import { PageReader } from '../reading/page-tree';
-import { paragraphsOf } from '../reading/paragraphs';
-import type { Paragraph } from '../reading/paragraphs';
-import { heightsOf } from '../reading/text-lines';
-import type { PlacedWord, TextLine } from '../reading/text-lines';
+import type { PageContent } from '../reading/pages/page-content';
+import { PageReader } from '../reading/tree/page-tree';
+import { paragraphsOf } from '../reading/texts/paragraphs';
+import type { Paragraph } from '../reading/texts/paragraphs';
+import { heightsOf } from '../reading/texts/text-lines';
+import type { PlacedWord, TextLine } from '../reading/texts/text-lines';
 
 /** What a person edits as one: a table, or the texts of a column, of which what is added moves all that follows. */
 export type TextBox = readonly (Paragraph | Table)[];

@@ -4,8 +4,8 @@ import * as z from 'zod';
 import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_REQUEST } from './messages';
 import type { MethodAnswer } from './messages';
-import { DocumentError } from '../methods/method';
-import { ProgramError } from '../methods/programs';
+import { DocumentError } from '../method';
+import { ProgramError } from '../programs';
 import { isMethod, loadMethod } from '../methods/registry';
 
 /** The process of one request: it gets its task, tells its progress and result, and is ended by the service. */

@@ -90,7 +90,7 @@ describe('the process of a request', () => {
     vi.stubEnv('PATH', `${folder}:${process.env['PATH']}`);
     vi.resetModules();
     const { MethodRunner: NewRunner } = await import('./method-runner');
-    const { runEnclosed } = await import('../conversion/enclosure');
+    const { runEnclosed } = await import('../enclosure/enclosure');
     runner = new NewRunner();
     const request = { method: 'test', params: {}, files: [], folder, limitMs: 1000 };
     const control = { signal: new AbortController().signal, onProgress: () => undefined };

@@ -10,13 +10,13 @@ import { reasonOf } from '../full-disk';
 import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
 import type { MethodRequest } from './messages';
-import type { MethodResult } from '../methods/method';
+import type { MethodResult } from '../method';
 import { REGION, regionOf } from '../conversion/region';
 import { READINGS } from '../recognition/known-readings';
 import { noteTemporary } from '../work-folders';
 import { RequestQueue } from './request-queue';
-import { isolation } from './isolation';
-import { protectionMissing } from './protection-missing';
+import { isolation } from '../enclosure/isolation';
+import { protectionMissing } from '../enclosure/protection-missing';
 
 const GIB = 1024 ** 3;
 const CORES = cpus().length;

@@ -1,6 +1,6 @@
 import { median } from '../usual-values';
-import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from './area';
-import type { Area } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from '../area';
+import type { Area } from '../area';
 import { SIDES, WHITE } from './tolerances';
 
 export interface Font {

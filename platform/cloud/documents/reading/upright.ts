@@ -1,6 +1,6 @@
 import type { Box, Character, PdfPage } from '../pdfium';
-import { heightOf, widthOf } from './area';
-import type { Area } from './area';
+import { heightOf, widthOf } from '../area';
+import type { Area } from '../area';
 
 /** `[x, y, width, height]` in points from the upper left corner of the unturned page: how boxes go over the wire. */
 export type BoundingBox = [x: number, y: number, width: number, height: number];

@@ -1,4 +1,4 @@
-import { around, heightOf, holds, near, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
+import { around, heightOf, holds, near, overlapAcross, overlapDown, sizeOf, widthOf } from '../area';
 import type { Spot } from './spots';
 import type { Word } from './tesseract';
 

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import type { Picture } from '../pdfium';
-import { heightOf, overlapAcross, overlapDown } from '../reading/area';
-import { foldText } from '../reading/folded-text';
+import { heightOf, overlapAcross, overlapDown } from '../area';
+import { foldText } from '../folded-text';
 import { cutOut, scaled } from './picture-parts';
 import { runTesseract } from './tesseract';
 import type { Word } from './tesseract';

@@ -1,6 +1,6 @@
 import type { Picture } from '../pdfium';
-import { around, heightOf, overlapAcross, overlapDown, sizeOf, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import { around, heightOf, overlapAcross, overlapDown, sizeOf, widthOf } from '../area';
+import type { Area } from '../area';
 import { median } from '../usual-values';
 import { spotsIn } from './spots';
 

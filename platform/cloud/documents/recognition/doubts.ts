@@ -1,5 +1,5 @@
-import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from '../area';
+import type { Area } from '../area';
 import { median } from '../usual-values';
 import { NUMBER, doubted, isDoubtful } from './checked-words';
 import { looseLines } from './loose-lines';

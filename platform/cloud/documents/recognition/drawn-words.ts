@@ -2,7 +2,7 @@ import { OBJECT } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { direct, lib, scratch } from '../pdfium';
 import type { Box } from '../pdfium';
-import { runsOf } from '../reading/area';
+import { runsOf } from '../area';
 
 /** Of a rectangle, which may end where it began. */
 const MOST_SIDES = 5;

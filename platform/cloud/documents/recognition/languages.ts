@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { DocumentError } from '../methods/method';
-import { missingPackage, runProgram } from '../methods/programs';
+import { DocumentError } from '../method';
+import { missingPackage, runProgram } from '../programs';
 
 /** One model knows the accents of all languages with Latin letters: who reads with a single language loses the others'. */
 const LATIN = 'Latin';

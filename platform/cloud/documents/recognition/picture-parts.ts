@@ -1,7 +1,7 @@
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
-import { around, heightOf, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import { around, heightOf, widthOf } from '../area';
+import type { Area } from '../area';
 
 /** White around what is cut out, and what is shown of its own surroundings, in dots. */
 const [WHITE, EDGE] = [12, 2];

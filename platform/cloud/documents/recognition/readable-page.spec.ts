@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 import { useOfPage } from './readable-page';
 
 const SIDE = 1200;

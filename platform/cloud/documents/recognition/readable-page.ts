@@ -1,6 +1,6 @@
 import type { Picture } from '../pdfium';
-import { heightOf, holds, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import { heightOf, holds, widthOf } from '../area';
+import type { Area } from '../area';
 import { median } from '../usual-values';
 import { CERTAIN } from './checked-words';
 import { shadesOf } from './clean-picture';

@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os';
 import { mapAtOnce } from '../at-once';
 import { openForEditing, saveEdited } from '../editing';
 import { layBeneath, turnContent } from '../layers';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { PdfDocument } from '../pdfium';
 import type { Box } from '../pdfium';
 import { installedModel } from './languages';

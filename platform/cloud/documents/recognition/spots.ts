@@ -1,4 +1,4 @@
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 import type { Picture } from '../pdfium';
 
 /** Dark dots that touch each other: a letter, a part of one, or something drawn. In dots of the picture. */

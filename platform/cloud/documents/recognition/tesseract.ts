@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { runProgram } from '../methods/programs';
+import { runProgram } from '../programs';
 import type { Picture } from '../pdfium';
-import { heightOf, overlapAcross, overlapDown } from '../reading/area';
-import type { Area } from '../reading/area';
+import { heightOf, overlapAcross, overlapDown } from '../area';
+import type { Area } from '../area';
 import { readOnce } from './known-readings';
 import { quickModel } from './quick-model';
 

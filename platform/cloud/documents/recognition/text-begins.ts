@@ -1,4 +1,4 @@
-import { heightOf, near, runsOf } from '../reading/area';
+import { heightOf, near, runsOf } from '../area';
 import { median } from '../usual-values';
 import type { Word } from './tesseract';
 

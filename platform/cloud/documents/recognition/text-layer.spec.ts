@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { withDocument } from '../pdfium';
-import { readPage } from '../reading/page-content';
+import { readPage } from '../reading/pages/page-content';
 import { installedModel } from './languages';
 import { flatPicture } from './picture-parts';
 import { runTesseract } from './tesseract';

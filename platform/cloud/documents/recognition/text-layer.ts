@@ -1,6 +1,6 @@
 import { PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import { widthOf } from '../area';
+import type { Area } from '../area';
 import type { Looks } from './word-looks';
 
 /** In Tesseract's documents each letter is half as wide as high. */

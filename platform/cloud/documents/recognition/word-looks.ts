@@ -1,5 +1,5 @@
 import type { Picture } from '../pdfium';
-import { heightOf, holds } from '../reading/area';
+import { heightOf, holds } from '../area';
 import { median } from '../usual-values';
 import type { Spot } from './spots';
 import { linesIn } from './tesseract';

@@ -3,7 +3,7 @@ import type { PDFContext, PDFDocument, PDFObject, PDFPage } from '@cantoo/pdf-li
 import { annotationRect, lib } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
 import type { HiddenWords } from './hidden-words';
-import { searchFor } from '../reading/word-search';
+import { searchFor } from '../reading/search/word-search';
 import { removeUnseen } from './redact-page';
 import { touches } from './regions';
 import type { Regions } from './regions';

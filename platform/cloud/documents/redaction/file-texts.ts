@@ -3,7 +3,7 @@ import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, deco
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { roughText } from '../conversion/text-encoding';
 import { sayingOf } from '../forms/field-values';
-import { contentOf } from './drawn-names';
+import { contentOf } from '../drawn-names';
 import { BLACK } from './hidden-words';
 import { orderNames } from './name-trees';
 

@@ -1,6 +1,6 @@
-import { foldText } from '../reading/folded-text';
-import { searchFor } from '../reading/word-search';
-import type { WordSearch } from '../reading/word-search';
+import { foldText } from '../folded-text';
+import { searchFor } from '../reading/search/word-search';
+import type { WordSearch } from '../reading/search/word-search';
 
 export const BLACK = '█';
 const NAME = /^\p{Lu}[^]{3,}$/u;

@@ -1,6 +1,6 @@
 import { PDFArray, PDFDict, PDFName, PDFObjectParser, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFPage } from '@cantoo/pdf-lib';
-import { contentOf, inlinePictures } from './drawn-names';
+import { contentOf, inlinePictures } from '../drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** How a picture in a page's content shortens the names of its entries, and what these may say. */

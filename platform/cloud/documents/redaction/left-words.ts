@@ -1,7 +1,7 @@
 import { openForEditing } from '../editing';
-import type { MethodTask } from '../methods/method';
-import { readDocument } from '../reading/read-document';
-import { searchFor } from '../reading/word-search';
+import type { MethodTask } from '../method';
+import { readDocument } from '../reading/pages/read-document';
+import { searchFor } from '../reading/search/word-search';
 import { changeTexts } from './file-texts';
 import type { HiddenWords } from './hidden-words';
 import { PageSearch } from './page-search';

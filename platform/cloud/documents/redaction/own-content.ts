@@ -1,6 +1,6 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { contentOf, drawnNames } from './drawn-names';
+import { contentOf, drawnNames } from '../drawn-names';
 import { withoutMatrix } from './form-matrix';
 import { moveInlinePictures } from './inline-pictures';
 

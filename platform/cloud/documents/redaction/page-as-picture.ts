@@ -3,7 +3,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { imageOf, possibleDpi } from '../pictures/drawing';
 import { lib } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
-import { layText } from '../archive/hidden-text';
+import { layText } from './hidden-text';
 import { markAnnotations } from './annotations';
 import { hides } from './regions';
 

@@ -1,9 +1,9 @@
 import { isDrawn } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { nearestAbove, pageText } from '../reading/page-text';
+import { nearestAbove, pageText } from '../reading/search/page-text';
 import type { BoundingBox } from '../reading/upright';
-import { WITHOUT_BLANKS } from '../reading/word-search';
-import type { WordSearch } from '../reading/word-search';
+import { WITHOUT_BLANKS } from '../folded-text';
+import type { WordSearch } from '../reading/search/word-search';
 import type { Place } from './spelled-words';
 
 /** In radians: how two letters stand to each other that follow a curve. */

@@ -1,6 +1,6 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFPage } from '@cantoo/pdf-lib';
-import { contentOf, drawnNames } from './drawn-names';
+import { contentOf, drawnNames } from '../drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 const MAX_DEPTH = 8;

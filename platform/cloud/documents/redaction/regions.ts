@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { DocumentError } from '../methods/method';
+import { DocumentError } from '../method';
 import { isDrawn, isLineEndHyphen } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
 import { isSpelled } from './spelled-words';

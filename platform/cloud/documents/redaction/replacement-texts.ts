@@ -1,6 +1,6 @@
 import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { contentOf } from './drawn-names';
+import { contentOf } from '../drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** How the library writes a piece of text together with what it stands for, maybe behind a change of its look. */

@@ -1,6 +1,6 @@
 import { PDFArray, PDFDict, PDFName, PDFNull, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { DRAWING_KINDS, contentOf, drawnNames } from './drawn-names';
+import { DRAWING_KINDS, contentOf, drawnNames } from '../drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** What a comment or field may look like. */

@@ -11,7 +11,7 @@ import type { FilePicture } from '../pictures/file-pictures';
 import { pack } from '../pictures/shrink-pictures';
 import type { PictureQuality } from '../pictures/shrink-pictures';
 import { picturesOf } from '../pictures/shown-pictures';
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 import { paintedObjects } from './painted-objects';
 import { WHOLE, inverse } from './shared-pictures';
 

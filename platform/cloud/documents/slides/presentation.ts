@@ -2,8 +2,8 @@ import { strToU8, zipSync } from 'fflate';
 import type { Zippable } from 'fflate';
 import { PROPERTIES } from '../conversion/office-properties';
 import type { OfficeProperties } from '../conversion/office-properties';
-import type { Area } from '../reading/area';
-import type { PackedPicture } from '../pictures/figure-pictures';
+import type { Area } from '../area';
+import type { PackedPicture } from '../placed/figure-pictures';
 import type { PackedPage } from '../placed/packed-pages';
 import { emu } from './slide-xml';
 

@@ -1,4 +1,4 @@
-import type { Area } from '../reading/area';
+import type { Area } from '../area';
 import type { Word } from '../reading/lines';
 
 interface Size {

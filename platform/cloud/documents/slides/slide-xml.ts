@@ -3,12 +3,12 @@ import { laidParagraph } from '../placed/laid-paragraph';
 import type { Place } from '../placed/laid-paragraph';
 import { blocksInBox } from '../placed/placed-blocks';
 import type { TextBox } from '../placed/text-boxes';
-import { widthOf } from '../reading/area';
+import { widthOf } from '../area';
 import type { Font, Word } from '../reading/lines';
-import { styledRuns } from '../reading/paragraphs';
-import type { Paragraph } from '../reading/paragraphs';
-import { isBullet } from '../reading/text-lines';
-import type { PlacedWord } from '../reading/text-lines';
+import { styledRuns } from '../reading/texts/paragraphs';
+import type { Paragraph } from '../reading/texts/paragraphs';
+import { isBullet } from '../reading/texts/text-lines';
+import type { PlacedWord } from '../reading/texts/text-lines';
 import { movedArea } from './slide-size';
 import type { PagePlace } from './slide-size';
 

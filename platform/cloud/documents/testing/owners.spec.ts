@@ -3,9 +3,9 @@ import { PdfDocument } from '../pdfium';
 import { CONVERSION_CASES } from './conversion-cases';
 import type { MethodCase } from './method-cases';
 import { READING_CASES } from './reading-cases';
-import { documentTree } from '../reading/document-tree';
+import { documentTree } from '../reading/tree/document-tree';
 import { withoutOwner } from './owners';
-import { readPage } from '../reading/page-content';
+import { readPage } from '../reading/pages/page-content';
 
 const isRead = ({ method, refusal }: MethodCase): boolean =>
   !refusal && ['to-docx', 'to-xlsx', 'tables', 'invoices'].includes(method);

@@ -1,9 +1,9 @@
-import { holds } from '../reading/area';
-import type { Area } from '../reading/area';
-import { figuresIn, wordsIn } from '../reading/blocks';
-import type { PageTree } from '../reading/document-tree';
+import { holds } from '../area';
+import type { Area } from '../area';
+import { figuresIn, wordsIn } from '../reading/texts/blocks';
+import type { PageTree } from '../reading/tree/document-tree';
 import type { Word } from '../reading/lines';
-import type { Shape } from '../reading/shapes';
+import type { Shape } from '../reading/pages/shapes';
 
 /**
  * The words and pictures of a page that none of its blocks holds, or more than one: there are none, whatever the page is.

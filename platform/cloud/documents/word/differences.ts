@@ -1,6 +1,6 @@
 import type { Picture } from '../pdfium';
-import { near, overlapAcross } from '../reading/area';
-import type { Area } from '../reading/area';
+import { near, overlapAcross } from '../area';
+import type { Area } from '../area';
 import type { Word } from '../reading/lines';
 
 /** What a person sees of a page. */

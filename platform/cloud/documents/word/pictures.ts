@@ -1,9 +1,9 @@
 import { HorizontalPositionRelativeFrom, ImageRun, TextWrappingType, VerticalPositionRelativeFrom } from 'docx';
 import type { IFloating } from 'docx';
 import { withoutControls } from '../markup-text';
-import type { FigurePicture } from '../pictures/figure-pictures';
-import { heightOf, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
+import type { FigurePicture } from '../placed/figure-pictures';
+import { heightOf, widthOf } from '../area';
+import type { Area } from '../area';
 import { EMUS, PIXELS } from './word-text';
 
 /** A place on the page that text neither moves nor flows around; what is higher lies above the others. */

@@ -1,8 +1,8 @@
 import { LineRuleType, Paragraph } from 'docx';
 import type { Table } from 'docx';
-import type { FigurePicture } from '../pictures/figure-pictures';
-import { textOf } from '../reading/blocks';
-import type { Figure, Line } from '../reading/blocks';
+import type { FigurePicture } from '../placed/figure-pictures';
+import { textOf } from '../reading/texts/blocks';
+import type { Figure, Line } from '../reading/texts/blocks';
 import { pictureRun } from './pictures';
 import type { PlacedBlock } from '../placed/placed-blocks';
 import { wordTable } from './word-table';

@@ -1,13 +1,13 @@
 import { Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
 import type { OfficeProperties } from '../conversion/office-properties';
-import type { FigurePicture } from '../pictures/figure-pictures';
+import type { FigurePicture } from '../placed/figure-pictures';
 import type { PackedPage } from '../placed/packed-pages';
-import type { Figure } from '../reading/blocks';
-import { MIN_MARGIN } from '../reading/document-tree';
-import type { DocumentTree } from '../reading/document-tree';
+import type { Figure } from '../reading/texts/blocks';
+import { MIN_MARGIN } from '../reading/tree/document-tree';
+import type { DocumentTree } from '../reading/tree/document-tree';
 import type { Word } from '../reading/lines';
-import { sizeOf } from '../reading/text-lines';
+import { sizeOf } from '../reading/texts/text-lines';
 import type { Upright } from '../reading/upright';
 import type { Section } from './flow';
 import { placedText } from './placed-text';

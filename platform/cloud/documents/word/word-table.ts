@@ -9,12 +9,12 @@ import {
   WidthType,
   Table as WordTable,
 } from 'docx';
-import { heightOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import { turnOf, withCells, wordsIn } from '../reading/blocks';
-import type { Block, Cell, Row, Stroke, Table } from '../reading/blocks';
+import { heightOf } from '../area';
+import type { Area } from '../area';
+import { turnOf, withCells, wordsIn } from '../reading/texts/blocks';
+import type { Block, Cell, Row, Stroke, Table } from '../reading/texts/blocks';
 import type { Word } from '../reading/lines';
-import { paragraphsOf } from '../reading/paragraphs';
+import { paragraphsOf } from '../reading/texts/paragraphs';
 import { placedBlocks } from '../placed/placed-blocks';
 import type { PlacedBlock } from '../placed/placed-blocks';
 import { borderOf, spacer, twips } from './word-text';

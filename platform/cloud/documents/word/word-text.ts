@@ -15,15 +15,15 @@ import {
 import type { IBorderOptions, INumberingOptions, IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
 import { laidParagraph } from '../placed/laid-paragraph';
 import type { LaidParagraph, Place } from '../placed/laid-paragraph';
-import { SOFT_HYPHEN } from '../placed/letter-widths';
-import type { Stroke } from '../reading/blocks';
-import { styledRuns } from '../reading/paragraphs';
-import type { Paragraph } from '../reading/paragraphs';
-import { runsLeft } from '../reading/right-to-left';
+import { SOFT_HYPHEN } from '../reading/letters/letter-widths';
+import type { Stroke } from '../reading/texts/blocks';
+import { styledRuns } from '../reading/texts/paragraphs';
+import type { Paragraph } from '../reading/texts/paragraphs';
+import { runsLeft } from '../reading/letters/right-to-left';
 import { withoutControls } from '../markup-text';
-import { sizeOf } from '../reading/text-lines';
+import { sizeOf } from '../reading/texts/text-lines';
 import { HiddenRun } from './hidden-run';
-import type { PlacedWord } from '../reading/text-lines';
+import type { PlacedWord } from '../reading/texts/text-lines';
 
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;

@@ -8,7 +8,7 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EXPIRED, SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
-import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
+import { markCutOffByQuit } from '../../../../../host/runs/runs-at-quit';
 import { TopBannerService } from '../top-banner/top-banner.service';
 import { attemptEntry } from './attempt-entry';
 import { RunAttemptService, SWEEP_MS } from './run-attempt.service';

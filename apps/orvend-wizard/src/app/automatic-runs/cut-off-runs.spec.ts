@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { getFileName, runHistoryVerdict } from '@orvend/core-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
+import { markCutOffByQuit } from '../../../../../host/runs/runs-at-quit';
 import { TestWindow, watchOf, workflow } from './testing/test-window';
 
 let stored: Record<string, unknown[]>;

@@ -1,0 +1,1 @@
+export { IpcHandler } from './ipc-handler';
