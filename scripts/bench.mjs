@@ -5,8 +5,8 @@ import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mj
 /** `npm run bench -- 10000` also runs a workflow over so many files, which takes some minutes. */
 await runScript(async () => {
   await ensurePackages();
-  ensureSystemPackages([...runPackages, ...testPackages.filter(({ name }) => name === 'qpdf')]);
+  await ensureSystemPackages([...runPackages, ...testPackages.filter(({ name }) => name === 'qpdf')]);
   await buildAll('local');
-  run('node', ['e2e/run.mjs', 'bench/bench']);
-  run('node', ['e2e/run.mjs', 'bench/runs', ...process.argv.slice(2)]);
+  await run('node', ['e2e/run.mjs', 'bench/bench']);
+  await run('node', ['e2e/run.mjs', 'bench/runs', ...process.argv.slice(2)]);
 });

@@ -1,15 +1,13 @@
-import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundle, hostWorkers } from './bundle.mjs';
 import { deploymentDefines, readDeployment } from './deployment.mjs';
-import { SetupError, endRunningApplication, ensurePackages, root, run, runScript } from './setup.mjs';
+import { endRunningApplication, ensurePackages, root, run, runScript } from './setup.mjs';
 
 /**
- * What is built aside takes a minute of one core, while the others are built.
- * @typedef {{ name: string, sources: string[], result: string, isAside?: true, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep
+ * @typedef {{ name: string, sources: string[], result: string, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep
  */
 /** @typedef {'production' | 'development'} PageBuild "development" adds source maps */
 
@@ -87,8 +85,7 @@ const localServices = [
     name: 'knowledge of the assistant',
     sources: ['steps.ts', 'reading', 'meaning', 'teach.mjs'].map((file) => `${assistant}/${file}`),
     result: learned,
-    isAside: true,
-    build: () => runAside('node', [`${assistant}/teach.mjs`]),
+    build: () => run('node', [`${assistant}/teach.mjs`]),
   },
   {
     name: 'local services',
@@ -108,16 +105,6 @@ const localServices = [
     },
   },
 ];
-
-/** @param {string} command @param {string[]} args @returns {Promise<void>} */
-const runAside = (command, args) =>
-  new Promise((done, fail) => {
-    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] });
-    child.once('error', fail);
-    child.once('exit', (code) =>
-      code === 0 ? done() : fail(new SetupError(`${command} ${args[0]} ended with ${code}.`)),
-    );
-  });
 
 /**
  * @param {string[]} places
@@ -179,21 +166,20 @@ export async function buildAll(deployment, page = 'production') {
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, current);
   };
-  const aside = Promise.allSettled(due.filter(({ isAside }) => isAside).map(finish));
-  for (const step of due) if (!step.isAside) await finish(step);
-  for (const end of await aside) if (end.status === 'rejected') throw end.reason;
+  // None needs another's result.
+  for (const end of await Promise.allSettled(due.map(finish))) if (end.status === 'rejected') throw end.reason;
   if (isLocal) cpSync(join(root, learned), join(root, 'dist/cloud/learned.bin'));
-  if (!isLocal) addPackages();
+  if (!isLocal) await addPackages();
 }
 
 /** Puts the packages beside the application, so that `dist/` can be moved to a customer's machine. */
-function addPackages() {
+async function addPackages() {
   const { name, version, type, dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const wanted = packagesBeside.map((name) => [name, dependencies[name]]);
   wanted.push(['@orvend/paxlin', 'file:../platform/paxlin']);
   const description = { name, version, private: true, type, dependencies: Object.fromEntries(wanted) };
   writeFileSync(join(root, 'dist/package.json'), JSON.stringify(description));
-  run('npm', [
+  await run('npm', [
     'install',
     '--prefix',
     'dist',

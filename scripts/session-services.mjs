@@ -26,6 +26,7 @@ export const testPackages = [
   { name: 'openbox', command: 'openbox' },
   { name: 'wmctrl', command: 'wmctrl' },
   { name: 'xdotool', command: 'xdotool' },
+  { name: 'iproute2', command: 'ip' },
   { name: 'qpdf', command: 'qpdf' },
   { name: 'poppler-utils', command: 'pdftotext' },
 ];

@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   accessSync,
@@ -11,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { endProcessesOf, processesOf } from './processes.mjs';
 
@@ -33,7 +34,9 @@ export async function ensurePackages() {
   // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc, nor
   // writes the lock file: each version of npm would write another one, and the next `git pull` refuse to replace it.
   const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
-  persist(() => run('npm', [how, '--no-save', '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']));
+  await persist(() =>
+    run('npm', [how, '--no-save', '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']),
+  );
   writeFileSync(stamp, wanted);
 }
 
@@ -93,35 +96,38 @@ export async function endRunningApplication(reason = 'since its files change') {
  * @param {SystemPackage[]} packages
  * @param {SystemPackage[]} [optional]
  */
-export function ensureSystemPackages(packages, optional = []) {
+export async function ensureSystemPackages(packages, optional = []) {
   const missing = [...packages, ...optional].filter((entry) => !isPresent(entry));
   if (missing.length === 0) return;
-  const problem = install([...new Set(missing.map((entry) => entry.name))]);
+  const problem = await install([...new Set(missing.map((entry) => entry.name))]);
   if (!problem) return;
   if (!packages.every(isPresent)) throw new SetupError(problem);
   console.log(`${problem}\nUntil then, what needs them says so or does without.\n`);
 }
 
+/** Whether `ensureSystemPackages` has to ask the person, and so nothing else should begin before. */
+export const mayInstall = () => process.getuid?.() === 0;
+
 /**
  * @param {string[]} names
- * @returns {string | undefined} what the person can do, when it didn't work
+ * @returns {Promise<string | undefined>} what the person can do, when it didn't work
  */
-function install(names) {
+async function install(names) {
   if (!findCommand('apt-get')) {
     return `These programs are missing: ${names.join(', ')}. Install them with your package manager.`;
   }
   const command = ['apt-get', 'install', '-y', '--no-install-recommends', ...names].join(' ');
   const byHand = `Some programs are missing. Install them with:\n\n  sudo apt-get update; sudo ${command}\n`;
-  if (process.getuid?.() !== 0) return byHand;
+  if (!mayInstall()) return byHand;
   console.log(`Installing ${names.join(', ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   // Waits for other installations, such as the updates of a machine that has just been started.
   const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
   try {
-    persist(() => {
+    await persist(async () => {
       // It fails for any broken source on the machine, and most need only one that works.
-      spawnSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'inherit', 'inherit'], env });
-      run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
+      await run('apt-get', ['update', '-qq'], env).catch(() => undefined);
+      await run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
     });
     return undefined;
   } catch (error) {
@@ -132,19 +138,19 @@ function install(names) {
 
 /**
  * Tries again what needs the network, since a registry may refuse for a moment.
- * @param {() => void} action
+ * @param {() => Promise<void>} action
  */
-function persist(action) {
+async function persist(action) {
   for (const pauseSeconds of [5, 30]) {
     try {
-      return action();
+      return await action();
     } catch (error) {
       if (!(error instanceof SetupError)) throw error;
       console.log(`${error.message} Trying again in ${pauseSeconds} seconds …`);
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseSeconds * 1000);
+      await delay(pauseSeconds * 1000);
     }
   }
-  action();
+  await action();
 }
 
 /** @param {SystemPackage} entry */
@@ -165,12 +171,17 @@ export function findCommand(name) {
  * @param {string} command
  * @param {string[]} args
  * @param {NodeJS.ProcessEnv} [env]
+ * @returns {Promise<void>}
  */
 export function run(command, args, env = process.env) {
-  const result = spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], env });
-  if (result.error) throw new SetupError(`${command} could not be started: ${result.error.message}`);
-  if (result.status !== 0)
-    throw new SetupError(`${[command, ...args.slice(0, 3)].join(' ')} ended with ${result.status}.`);
+  return new Promise((done, fail) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], env });
+    child.once('error', ({ message }) => fail(new SetupError(`${command} could not be started: ${message}`)));
+    child.once('exit', (status) => {
+      if (status === 0) done();
+      else fail(new SetupError(`${[command, ...args.slice(0, 3)].join(' ')} ended with ${status}.`));
+    });
+  });
 }
 
 /** @param {string} folder below the project's own data folder, which git ignores and nobody else may enter */

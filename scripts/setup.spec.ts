@@ -34,13 +34,13 @@ it('says how to take back a folder that belongs to root since a start with its r
   expect(() => needOwnFolders(at())).toThrow(`${at('dist')} belongs to somebody else`);
 });
 
-it('installs what is missing although some other package source of the machine is broken', () => {
+it('installs what is missing although some other package source of the machine is broken', async () => {
   vi.spyOn(process, 'getuid').mockReturnValue(0);
   vi.spyOn(console, 'log').mockReturnValue();
   const aptGet = `#!/bin/sh\n[ "$1" = install ] || exit 100\necho "$*" > ${at('zenity')}\n`;
   writeFileSync(at('apt-get'), aptGet);
   chmodSync(at('apt-get'), 0o755);
   vi.stubEnv('PATH', at());
-  ensureSystemPackages([{ name: 'zenity', command: 'zenity' }]);
+  await ensureSystemPackages([{ name: 'zenity', command: 'zenity' }]);
   expect(existsSync(at('zenity'))).toBe(true);
 });

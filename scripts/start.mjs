@@ -5,7 +5,15 @@ import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll, pageBuildArguments } from './build.mjs';
 import { startLocalServices } from './local-services.mjs';
 import { processesOf } from './processes.mjs';
-import { endRunningApplication, ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
+import {
+  endRunningApplication,
+  ensurePackages,
+  ensureSystemPackages,
+  mayInstall,
+  root,
+  runScript,
+  SetupError,
+} from './setup.mjs';
 import { hasSessionBus, runPackages, withSessionServices } from './session-services.mjs';
 
 const noDisplay = `The application needs a display, and this session has none (neither DISPLAY nor WAYLAND_DISPLAY is set).
@@ -21,10 +29,12 @@ await runScript(async () => {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVEND_HEADLESS) {
     throw new SetupError(noDisplay);
   }
-  await ensurePackages();
   // The last one keeps the buttons of file dialogs on small screens.
-  ensureSystemPackages(runPackages, [...documentPackages, { name: 'wmctrl', command: 'wmctrl' }]);
-  await buildAll('local', developing ? 'development' : 'production');
+  const programs = ensureSystemPackages(runPackages, [...documentPackages, { name: 'wmctrl', command: 'wmctrl' }]);
+  // Whoever has to install them by hand is told so before anything else begins.
+  if (!mayInstall()) await programs;
+  const build = ensurePackages().then(() => buildAll('local', developing ? 'development' : 'production'));
+  await Promise.all([programs, build]);
   // A link in the browser opens the application alone.
   if (processesOf(join(root, 'dist/cloud/main.js')).length === 0) {
     await endRunningApplication('which has no services');

@@ -1,49 +1,102 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { stripVTControlCharacters } from 'node:util';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll } from './build.mjs';
-import { ensurePackages, ensureSystemPackages, run, runScript, SetupError } from './setup.mjs';
-import { runPackages, testPackages, withSessionServices } from './session-services.mjs';
+import { ensurePackages, ensureSystemPackages, mayInstall, root, runScript, SetupError } from './setup.mjs';
+import { runPackages, testPackages } from './session-services.mjs';
+
+/** @typedef {{ title: string, command: string[] }} Check */
+
+const [uid = 0, gid = 0] = [process.getuid?.(), process.getgid?.()];
+/** Somebody without root's rights, to whom the same files belong: no user has to be made. */
+const ordinaryUser = ['unshare', '--user', '--map-user=1000', '--map-group=1000'];
+/** The application and its services have fixed ports; in a network of its own, each finds them free. */
+const inOwnNetwork = ['--net', 'sh', '-c', 'ip link set lo up && exec "$@"', 'sh'];
+const ownNetwork =
+  uid === 0
+    ? ['unshare', ...inOwnNetwork]
+    : ['unshare', '--user', '--map-root-user', ...inOwnNetwork, 'unshare', `--map-user=${uid}`, `--map-group=${gid}`];
+const APPLICATIONS_AT_ONCE = 4;
 
 /**
- * What `npm test` proves, in the order in which a fault is cheapest to find; `npm test -- page` picks by name.
- * @type {[string, string, string[]][]}
+ * What `npm test` proves; `npm test -- page` picks by name. First come two rows beside each other, since most of the
+ * checks in the second one use a single core.
+ * @type {Check[][]}
  */
-const checks = [
-  ['Code style', 'npm', ['run', '-s', 'lint']],
-  ['Types', 'npm', ['run', '-s', 'typecheck']],
-  ['Main process, services and rules', 'npx', ['vitest', 'run']],
-  ['Page', 'npx', ['ng', 'test', '--no-progress']],
-  ['Application', 'npx', ['vitest', 'run', '--config', 'e2e/vitest.config.ts']],
+const rows = [
+  [
+    {
+      title: 'Main process, services and rules',
+      // Root may do what people may not, so faults of rights show only to somebody else.
+      command: [...(uid === 0 ? ordinaryUser : []), 'npx', 'vitest', 'run'],
+    },
+  ],
+  [
+    { title: 'Code style', command: ['npm', 'run', '-s', 'lint'] },
+    { title: 'Types', command: ['npm', 'run', '-s', 'typecheck'] },
+    { title: 'Page', command: ['npx', 'ng', 'test', '--no-progress'] },
+  ],
 ];
-
-/** Root may do what people may not, so faults of rights show only to somebody else. */
-const FOR_PEOPLE = 'Main process, services and rules';
-/** Somebody without root's rights, to whom the same files belong: no user has to be made. */
-const AS_ORDINARY_USER = ['--user', '--map-user=1000', '--map-group=1000'];
+/** A list that several take from, the longest files first. */
+const application = readdirSync(join(root, 'e2e/app'))
+  .filter((name) => name.endsWith('.spec.ts'))
+  .map((name) => `e2e/app/${name}`)
+  .sort((a, b) => statSync(join(root, b)).size - statSync(join(root, a)).size)
+  .map((file) => ({
+    title: `Application: ${file}`,
+    command: [...ownNetwork, 'npx', 'vitest', 'run', '--config', 'e2e/vitest.config.ts', file],
+  }));
 
 await runScript(async () => {
-  const wanted = checks.filter(([title]) => title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase()));
-  if (wanted.length === 0) throw new SetupError(`Choose from: ${checks.map(([title]) => title).join('; ')}`);
-  await ensurePackages();
-  ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
-  await buildAll('local');
+  const wanted = (/** @type {Check} */ { title }) =>
+    title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase());
+  const [first, second] = [rows.map((row) => row.filter(wanted)), application.filter(wanted)];
+  const all = [...first.flat(), ...second];
+  if (all.length === 0) {
+    throw new SetupError(`Choose from: ${[...rows.flat(), ...application].map(({ title }) => title).join('; ')}`);
+  }
+  const programs = ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
+  if (!mayInstall()) await programs;
+  await Promise.all([programs, ensurePackages().then(() => buildAll('local'))]);
   const home = leaveDesktop();
+  /** @type {string[]} */
+  const reasons = [];
+  const oneByOne = async (/** @type {Check[]} */ row) => {
+    for (let check = row.shift(); check; check = row.shift()) reasons.push(...(await reasonsAgainst(check)));
+  };
   try {
-    for (const [title, command, args] of wanted) {
-      if (process.getuid?.() === 0 && title === FOR_PEOPLE) {
-        run('unshare', [...AS_ORDINARY_USER, process.execPath, fileURLToPath(import.meta.url), title]);
-        continue;
-      }
-      console.log(`\n── ${title}`);
-      await withSessionServices((env) => run(command, args, env));
-    }
+    await Promise.all(first.map(oneByOne));
+    await Promise.all(Array.from({ length: APPLICATIONS_AT_ONCE }, () => oneByOne(second)));
   } finally {
     rmSync(home, { recursive: true, force: true });
   }
+  if (reasons.length > 0) console.error(`\n${reasons.join('\n')}`);
+  return reasons.length > 0 ? 1 : 0;
 });
+
+/**
+ * Runs it, and shows what it wrote only if it failed: the tests' own broken documents make programs complain.
+ * @param {Check} check
+ * @returns {Promise<string[]>} why it failed, in a few lines
+ */
+async function reasonsAgainst({ title, command: [program = '', ...args] }) {
+  const start = Date.now();
+  const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', (part) => (output += part));
+  const code = await new Promise((resolve, reject) => child.once('error', reject).once('close', resolve));
+  const text = stripVTControlCharacters(output);
+  const passed = /Tests\s+(\d+ passed)/.exec(text)?.[1];
+  const seconds = Math.round((Date.now() - start) / 1000);
+  console.log(`${code === 0 ? '✓' : '✗'} ${title}: ${passed ? `${passed}, ` : ''}${seconds} s`);
+  if (code === 0) return [];
+  console.error(text);
+  const told = text.split('\n').filter((line) => line.startsWith('✗'));
+  return [`── ${title}`, ...(told.length > 0 ? told : text.trimEnd().split('\n').slice(-20))];
+}
 
 /**
  * Tests open dialogs, replace the panel and write settings: nothing of that belongs on the desktop or into the home of

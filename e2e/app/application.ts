@@ -28,7 +28,8 @@ export async function eventually<T>(question: () => T | null | undefined | false
 
 /** Starts the cloud services for the local build, or uses those that are already running. */
 export async function startServices(...extra: string[]): Promise<{ stop(): Promise<void> }> {
-  const services = await startLocalServices(extra);
+  const { ORVEND_SERVICES_DATA: data } = process.env;
+  const services = await startLocalServices([...(data ? ['--data', data] : []), ...extra]);
   return { stop: () => ended(services) };
 }
 

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { State } from './states';
+import type { State } from './state';
 
 /** Does several things in a settings window, one after the other. */
 const inTurn =

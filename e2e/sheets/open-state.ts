@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core';
 import { PAGE_ORIGIN, PageFiles } from '../../platform/desktop/chromium/window/page-files';
 import { CONTENT_SECURITY_POLICY } from '../../host/window/window-manager';
 import { standIn } from './stand-in';
-import type { State } from './states';
+import type { State } from './state';
 import { ORDINARY } from './states';
 
 export function launchBrowser(): Promise<Browser> {

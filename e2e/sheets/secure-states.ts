@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { State } from './states';
+import type { State } from './state';
 
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).click();
 const search = (text: string) => (page: Page) =>

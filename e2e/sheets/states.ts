@@ -5,20 +5,10 @@ import { ASSISTANT_SCENES, openPreviousChats, stage, write } from './assistant-s
 import { DOCUMENT_STATES } from './document-states';
 import { SECURE_STATES } from './secure-states';
 import type { Answers } from './stand-in';
+import type { State } from './state';
 import { EVERY_STATUS, MANY_RUNS, RUNS, SIX_RUNS } from './stored-runs';
 import { step, STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
 import { halfway, INVOICE_CHAT } from './working-run';
-
-export interface State {
-  /** The page's address; without one, the page with all shared components is shown. */
-  readonly at?: string;
-  /** The name of a scene of the builder's components, shown in place of a page. */
-  readonly builder?: string;
-  /** Answers of the main process in addition to those in `ORDINARY`. */
-  readonly answers?: Answers;
-  /** What to do on the page before the picture is taken. */
-  readonly then?: (page: Page) => Promise<unknown>;
-}
 
 const SIGNED_OUT: AuthStatus = { state: 'signedOut', user: null, error: null, reason: null };
 const SIGNED_IN: AuthStatus = {

@@ -12,7 +12,7 @@ export const MAX_BLOCK_MS = 50;
  * turn.
  */
 export async function endure(count: number, inputs: string[]): Promise<EnduranceTotal> {
-  run('node', ['platform/paxlin/build.mjs']);
+  await run('node', ['platform/paxlin/build.mjs']);
   const operate = (program: string) => messageOf(fork(program, [String(count), ...inputs]));
   return (await withProgram('operate', operate)) as EnduranceTotal;
 }

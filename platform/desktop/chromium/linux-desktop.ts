@@ -15,7 +15,6 @@ import type {
 import type { FlagOptions } from './browser/browser-flags';
 import { isOnX, windowFlags } from './browser/browser-flags';
 import { BrowserSupply, waylandName } from './browser/browser-supply';
-import type { DesktopOptions } from './index';
 import { findChromium, run, runDialog } from './system/commands';
 import { checkRights, folderProblem } from './system/folder-problem';
 import { openKeyRing } from './system/key-ring';
@@ -32,6 +31,19 @@ import { createTray, followTray } from './system/tray';
 import { claimUrlScheme } from './system/url-scheme';
 import type { WindowSetup } from './window/chromium-window';
 import { ChromiumWindow } from './window/chromium-window';
+
+export interface DesktopOptions {
+  /** The product's name as people read it; also names its data folder, desktop entry and key-store entry. */
+  name: string;
+  version: string;
+  /**
+   * Must be false for tests that set `ORVEND_HEADLESS=1`, to need no display, or `ORVEND_DEBUGGING_PORT=1`, to open a
+   * port whose number is in the data folder's file `browser/DevToolsActivePort`.
+   */
+  packaged: boolean;
+  /** Called for failures that no caller waits for, such as that of a notification. */
+  warn?: (message: string, data?: Record<string, unknown>) => void;
+}
 
 /** Connects the parts in this folder, which don't know each other. */
 export class LinuxDesktop implements Desktop {

@@ -1,6 +1,5 @@
 import { scanValue, streamKeywordAfter } from '../objects/scan';
-import type { Source } from '../objects/stored-objects';
-import type { Ref } from '../objects/types';
+import type { Ref, Source } from '../objects/types';
 
 const DIRECT_DESTINATION = /^\s*\[\s*\d+\s+\d+\s+R/;
 const ARENA_BYTES = 256 * 1024;

@@ -1,7 +1,7 @@
 import { deflated } from './filters';
 import { Parser } from './parser';
-import type { Source } from './stored-objects';
 import { Name, DamagedError, Stream, dictOf } from './types';
+import type { Source } from './types';
 
 /** The most objects in one stream; usual streams contain some hundred. */
 const MAX_PACKED_OBJECTS = 1_000_000;

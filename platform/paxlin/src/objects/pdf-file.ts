@@ -1,9 +1,9 @@
 import { decodeStream } from './filters';
 import { MAX_HOPS } from './stored-objects';
-import type { ObjectSource, Source } from './stored-objects';
+import type { ObjectSource } from './stored-objects';
 import { Parser } from './parser';
 import { DamagedError, Dict, PdfString, Ref, Stream, deepCopy } from './types';
-import type { PdfValue } from './types';
+import type { PdfValue, Source } from './types';
 
 /** The greatest depth of parents; more mean that they contain each other in a circle. */
 const MAX_LEVELS = 50;

@@ -1,10 +1,9 @@
 import { Parser } from './parser';
 import type { PdfFile } from './pdf-file';
 import { scanValue, streamKeywordAfter } from './scan';
-import type { Source } from './stored-objects';
 import { streamExtent } from './stream-extent';
 import { Dict, Ref, Stream } from './types';
-import type { PdfValue } from './types';
+import type { PdfValue, Source } from './types';
 
 /** An object that is in use; with `copy`, its text can be copied unchanged. */
 export interface Item {

@@ -7,17 +7,8 @@ import { Keyword, Parser } from './parser';
 import { isDeflated, repairStream } from './repair-stream';
 import { streamExtent } from './stream-extent';
 import { DamagedError, Dict, PdfString, ProtectedError, Ref, Stream, storedBytes } from './types';
-import type { PdfValue } from './types';
+import type { PdfValue, Source } from './types';
 import { Security } from '../encryption/security';
-
-/** The position of an object's text, possibly with more text after it. */
-export interface Source {
-  readonly bytes: Buffer;
-  readonly start: number;
-  readonly end: number;
-  /** The numbers of all objects that the value refers to, where they are known already. */
-  readonly refs?: readonly number[];
-}
 
 /** A document's objects, for reading and copying. A `PdfFile` adds changes to a source and can itself be one. */
 export interface ObjectSource {

@@ -3,6 +3,15 @@ import type { SdkFailureReason } from '../surface';
 /** The values a PDF is made of. Numbers, booleans, null and arrays are the language's own. */
 export type PdfValue = null | boolean | number | Name | PdfString | Ref | PdfValue[] | Dict | Stream;
 
+/** The position of an object's text, possibly with more text after it. */
+export interface Source {
+  readonly bytes: Buffer;
+  readonly start: number;
+  readonly end: number;
+  /** The numbers of all objects that the value refers to, where they are known already. */
+  readonly refs?: readonly number[];
+}
+
 export class Dict extends Map<string, PdfValue> {}
 
 export class Name {
