@@ -21,6 +21,7 @@ import { markCutOffByQuit } from './runs/runs-at-quit';
 import { SecretStore } from './secrets/secret-store';
 import { SettingsStore } from './settings-store';
 import { TrayManager } from './window/tray-manager';
+import { cleanOldLogs } from './old-logs';
 import { applyVersionReset } from './version-reset';
 import { WindowManager } from './window/window-manager';
 
@@ -149,6 +150,7 @@ export class OrvendApp {
     // Earlier versions stored these secrets, and no screen can delete them.
     void this.#secrets.deleteByPrefix('profile-secret-');
     void this.#secrets.delete('assistant-api-key');
+    void cleanOldLogs(this.#settings, this.desktop.dataDir());
 
     this.#windows.setHideOnClose(() => this.#backgroundMode() && !this.#closesForGood());
     if (this.#backgroundMode()) this.#tray.create();
@@ -158,7 +160,7 @@ export class OrvendApp {
     });
 
     this.#windows.createMainWindow({ backgroundColor: this.#windowBackgroundColor() });
-    this.#watcher.startAll();
+    this.#watcher.startAll(this.#settings.mayBeOutdated);
     this.desktop.on('resume', () => this.#watcher.rescanAll());
   }
 

@@ -103,6 +103,13 @@ it('blames the service for its own failures, and a document for what is wrong wi
   await press(page, 'Run workflow');
   await see(page, "Something went wrong on Ostrel's side. This is usually temporary.");
   await cloud.behave();
+  // Nobody may be led from there into this computer's own network.
+  const headers = { location: 'https://localhost/result.pdf' };
+  await cloud.misbehave('documents.download', { kind: 'answer', status: 302, headers });
+  await press(page, 'Retry the 2 files');
+  await page.getByRole('button', { name: 'Retry the 2 files' }).first().waitFor({ state: 'detached' });
+  await see(page, "Something went wrong on Ostrel's side. This is usually temporary.");
+  await cloud.behave();
   await press(page, 'Retry the 2 files');
   await see(page, '2 documents processed · Saved to Processed');
 

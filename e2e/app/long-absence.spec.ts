@@ -41,3 +41,22 @@ it('runs what has waited for days until somebody signed in', async () => {
     await application.quit();
   }
 });
+
+it('runs without a question what arrives while somebody signs in', async () => {
+  const [incoming, archive] = [inHome('Incoming'), inHome('Archive')];
+  for (const folder of [incoming, archive]) mkdirSync(folder);
+  const { watchFolders, ...settings } = automatic(['Invoices', incoming, archive]);
+  // Long enough that the person is signed in before the folder is looked at.
+  const patient = watchFolders.map((watch) => ({ ...watch, debounceMs: 5_000, seenFiles: [] }));
+  const application = afterSetup(inHome('home'), {}, { ...settings, watchFolders: patient });
+  try {
+    const page = await application.open();
+    await page.getByRole('button', { name: 'Sign in', exact: true }).first().waitFor();
+    const document = await manyPages(1);
+    for (let number = 1; number <= 24; number++) writeFileSync(inHome('Incoming', `${number}.pdf`), document);
+    await signIn(application, page, mouse);
+    await eventually(() => readdirSync(archive).filter((name) => name.endsWith('.pdf')).length === 24, 'the results');
+  } finally {
+    await application.quit();
+  }
+});

@@ -9,6 +9,7 @@ import { MAX_DOWNLOAD_BYTES } from '../../host/cloud/download';
 import { MAX_UPLOAD_BYTES } from '../../host/cloud/multipart';
 import { SUPPORTED_EXTENSIONS } from '../../host/folder-looks';
 import * as engine from '../../host/local-engine';
+import { unquoted } from '../../host/secrets/unquoted';
 import { runSettingsMigrations } from '../../host/settings-store/settings-migrations';
 import { MAX_RUN_HISTORY, overDefaults, withinLimit } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
@@ -27,6 +28,12 @@ describe('main process and page agree on', () => {
     ['the local operations', engine.LOCAL_OP_NAMES, pageEngine.LOCAL_OP_NAMES],
   ])('%s', (_, host, copy) => {
     expect(copy).toEqual(host);
+  });
+
+  it('what a text says that a service has quoted', () => {
+    const quoted = ['a&amp;b+%C3%B6', '\\u0026quot;\\\\\\"', '%2526#39;&Ouml;&#x26;', '100%'];
+    expect(quoted.map(unquoted)).toEqual(['a&b ö', '""', "'Ö&", '100%']);
+    expect(quoted.map(page.unquoted)).toEqual(quoted.map(unquoted));
   });
 
   it('the settings of a fresh install', () => {

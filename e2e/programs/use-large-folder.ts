@@ -43,6 +43,7 @@ await measure('new files', 1_000, async () => {
 });
 await watcher.remove('w');
 await settings.set('watchFolders', [{ ...watch, seenFiles: [] }]);
+watcher.startAll();
 await measure('catch-up', documents + 1_000, async () => {
   const [item] = await watcher.collectMissedFiles();
   while (baseline().length === 0) await wait(50);

@@ -116,6 +116,17 @@ export const ASSISTANT_SCENES: Readonly<Record<string, AssistantScene>> = {
     messages: [said('Put a watermark on them'), replied('On which pages?')],
     turn: { question: PAGES, isElsewhere: true },
   },
+  'question-let-go': {
+    messages: [
+      said('Put a watermark on them'),
+      message('assistant', '', {
+        parts: [
+          { type: 'text', text: 'On which pages?' },
+          { type: 'tool', name: 'ask_question', label: 'Question not answered', ok: false },
+        ],
+      }),
+    ],
+  },
   fix: {
     messages: [
       said('My workflow "Monthly invoices" had files that didn\'t go through:\n- 3 files failed at step 1 (OCR)'),

@@ -424,7 +424,7 @@ describe('a sign-in that does not finish', () => {
       await settle();
     } else {
       provider.exchange.mockRejectedValueOnce(new ProviderError('invalid_grant', 400));
-      expect((await manager.login()).error).toBe('Sign-in failed (invalid_grant). Please try again.');
+      expect((await manager.login()).error).toBe('Sign-in timed out (invalid_grant). Please try again.');
     }
     expect(secrets.stored).toBeNull();
     expect(provider.revoked).toEqual(['refresh-1']);

@@ -21,8 +21,11 @@ export function isDefinitiveGrantFailure(error: unknown): boolean {
 /** What a failed sign-in tells the person. */
 export function loginErrorMessage(error: unknown): string {
   if (error instanceof ProviderError) {
-    const declined = error.status === null && error.code === 'access_denied';
-    return declined ? 'Sign-in was declined.' : `Sign-in failed (${error.code}). Please try again.`;
+    const isAnswer = error.status !== null;
+    if (!isAnswer && error.code === 'access_denied') return 'Sign-in was declined.';
+    // What the browser has just brought is refused only when the browser's own question stood open for too long.
+    if (isAnswer && error.code === 'invalid_grant') return `Sign-in timed out (${error.code}). Please try again.`;
+    return `Sign-in failed (${error.code}). Please try again.`;
   }
   // The client library wraps what a request failed with. The messages of all other errors are written for developers.
   const cause = error instanceof Error && error.cause instanceof ReadableError ? error.cause : error;

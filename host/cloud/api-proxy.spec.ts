@@ -26,8 +26,11 @@ import { streamResponseToFile } from './download';
 import { Session } from './testing/session';
 
 const inFolder = useTempFolder();
-const PUBLIC_NAMES = ['files.example', 'cdn.example'];
-const PUBLIC_ADDRESS = { address: '93.184.216.34', family: 4 };
+const ADDRESSES = new Map([
+  ['files.example', '93.184.216.34'],
+  ['cdn.example', '93.184.216.34'],
+  ['private.example', '10.0.0.5'],
+]);
 
 const services = useCloud();
 const received = () => services.cloud.control.requests();
@@ -47,7 +50,7 @@ beforeEach(async () => {
   session = new Session(cloud.apiBaseUrl);
   const allows = async (path: unknown): Promise<boolean> => String(path).startsWith(inFolder());
   const paths = { allows, covers: allows };
-  const lookup = async (name: string) => (PUBLIC_NAMES.includes(name) ? [PUBLIC_ADDRESS] : []);
+  const lookup = async (name: string) => [{ address: ADDRESSES.get(name) ?? '', family: 4 }].filter((at) => at.address);
   proxy = new ApiProxy(session, paths, { lookup, localServices: services.localServices });
   track = spyOnEvents();
   for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
@@ -81,9 +84,9 @@ const STRANGE_ANSWERS: [what: string, answers: Answer[], end: object | string][]
   ['a redirect to nowhere', [answer(302, 'moved')], { status: 302, body: 'moved', ok: false }],
   ['endless redirects', [answer(307, '', { location: '/again' })], { status: 0, body: 'Too many redirects (max 3)' }],
   [
-    'a redirect to the login page of a hotel',
-    [answer(302, '', { location: 'https://login.hotel.example/?back=1' })],
-    { status: 0, headers: {}, body: 'Host not allowed: login.hotel.example', ok: false, failure: 'no-connection' },
+    'a redirect to another host',
+    [answer(302, '', { location: 'https://files.example/' })],
+    { status: 0, headers: {}, body: 'Host not allowed: files.example', ok: false },
   ],
   [
     'a redirect to plain http',
@@ -424,22 +427,22 @@ describe('a download', () => {
     expect(reached).toEqual({ 'files.example': ['93.184.216.34'], 'cdn.example': ['93.184.216.34'] });
   });
 
+  // In a hotel's network, every name may lead to its own page; a redirect that arrives is the service's.
   it.each([
-    ['http://files.example/', 'Only https requests are permitted'],
-    ['https://127.0.0.1/', 'Blocked host: 127.0.0.1 is a private or reserved address'],
-    ['https://nowhere.example/', 'Could not resolve host: nowhere.example'],
-  ])('is refused from %s, asked for or redirected to', async (url, refusal) => {
-    const isUnknown = refusal.startsWith('Could not');
-    const refused = {
-      status: 0,
-      headers: {},
-      body: refusal,
-      ok: false,
-      ...(isUnknown && { failure: 'no-connection' }),
-    };
-    expect(await fetch(url)).toEqual(refused);
+    ['http://files.example/', 'Only https requests are permitted', undefined, undefined],
+    ['https://127.0.0.1/', 'Blocked host: 127.0.0.1 is a private or reserved address', undefined, undefined],
+    [
+      'https://private.example/',
+      'Blocked host: private.example resolves to a private or reserved address',
+      'no-connection',
+      undefined,
+    ],
+    ['https://nowhere.example/', 'Could not resolve host: nowhere.example', 'no-connection', 'no-connection'],
+  ])('is refused from %s, asked for or redirected to', async (url, body, failure, failureOfRedirect) => {
+    const refused = { status: 0, headers: {}, body, ok: false };
+    expect(await fetch(url)).toEqual({ ...refused, failure });
     await services.answer(answer(302, '', { location: url }));
-    expect(await fetch('/a')).toEqual({ ...refused, failure: 'no-connection' });
+    expect(await fetch('/a')).toEqual({ ...refused, failure: failureOfRedirect });
     expect(await received()).toHaveLength(1);
     expect(files()).toEqual([]);
   });

@@ -125,7 +125,7 @@ export class ApiProxy {
   #executePublicDownload(request: ApiCallRequest, start: URL, cancel: AbortSignal): Promise<ApiCallResponse> {
     const download = { ...request, headers: {} };
     const road = {
-      check: async (url: URL) => this.#reach.connections.assertPublic(assertHttps(url)),
+      check: async (url: URL) => this.#reach.connections.assertPublic(assertHttps(url), true),
       send: (url: URL) => execute(download, { url, cancel }, this.#reach),
     };
     return followRedirects(start, road, 'unauthenticated');

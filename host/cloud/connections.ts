@@ -76,9 +76,9 @@ export class Connections {
     }
   }
 
-  async assertPublic(url: URL): Promise<void> {
+  async assertPublic(url: URL, isRedirect = false): Promise<void> {
     if (url.host === this.#local?.host) return;
-    this.#accepted.set(url.hostname, await assertPublicHost(url, this.lookup));
+    this.#accepted.set(url.hostname, await assertPublicHost(url, this.lookup, isRedirect));
   }
 
   /** Gives a new connection the addresses that were checked: another lookup could answer a private address. */

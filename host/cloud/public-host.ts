@@ -48,9 +48,10 @@ export function isBlockedHostname(hostName: string): boolean {
 
 /**
  * Fails unless all addresses of the URL's host are public. Answers them, so that the connection goes to a checked
- * address and not to the result of another lookup; the list is empty for a host that is an address itself.
+ * address and not to the result of another lookup; the list is empty for a host that is an address itself. `isRedirect`
+ * says that the network has just let an answer through.
  */
-export async function assertPublicHost(url: URL, lookup: HostLookup): Promise<HostAddress[]> {
+export async function assertPublicHost(url: URL, lookup: HostLookup, isRedirect = false): Promise<HostAddress[]> {
   const hostName = url.hostname;
   const literal = hostName.replace(/^\[|\]$/g, '');
   if (isIP(literal)) {
@@ -62,8 +63,9 @@ export async function assertPublicHost(url: URL, lookup: HostLookup): Promise<Ho
   const addresses = await lookup(hostName).catch(() => []);
   if (addresses.length === 0) throw new RequestError('no-connection', `Could not resolve host: ${hostName}`);
   if (addresses.some(({ address }) => isBlockedAddress(address))) {
+    const refusal = `Blocked host: ${hostName} resolves to a private or reserved address`;
     // In a hotel's network, every name leads to its own page until somebody has signed in there.
-    throw new RequestError('no-connection', `Blocked host: ${hostName} resolves to a private or reserved address`);
+    throw isRedirect ? new Error(refusal) : new RequestError('no-connection', refusal);
   }
   return addresses;
 }

@@ -27,8 +27,8 @@ export async function followRedirects(
       next = new URL(location, url);
       await road.check(next);
     } catch (error) {
-      // The service never leads there, but a network does in which somebody has to sign in first.
-      const answer = { ...refusal(error), failure: 'no-connection' as const };
+      // No lost connection: over https, only the service itself can lead there.
+      const answer = refusal(error);
       // The address of a download can itself be a secret, so it isn't logged.
       const entry = name === 'authenticated' ? { url: redact(url.href), error: answer.body } : { error: answer.body };
       logger.error(`Redirect target of an ${name} call rejected`, entry);

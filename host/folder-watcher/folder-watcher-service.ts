@@ -24,7 +24,7 @@ import { WatchList } from './watch-list';
 import type { WatchSettings } from './watch-list';
 import { toEvent } from './watch-records';
 import { WatchedFolder } from './watched-folder';
-import type { WatchedFolderTools } from './watched-folder';
+import type { AboutFiles, WatchedFolderTools } from './watched-folder';
 
 export interface WatcherTimes {
   /** The time between two looks at a new file; when the file is the same at both, it is complete. */
@@ -73,9 +73,12 @@ export class FolderWatcherService {
     };
   }
 
-  /** Called at launch: files that are already in the folders are left to `collectMissedFiles`. */
-  startAll(): void {
-    for (const watch of this.#list.all()) if (watch.enabled) this.#list.seenBy(watch).expectMissed();
+  /**
+   * Called at launch: files that are already in the folders are left to `collectMissedFiles`. They may have run if the
+   * settings may be outdated.
+   */
+  startAll(mayBeOutdated = false): void {
+    for (const watch of this.#list.all()) if (watch.enabled) this.#list.seenBy(watch).expectMissed(mayBeOutdated);
     this.#startEnabled();
   }
 
@@ -224,7 +227,7 @@ export class FolderWatcherService {
         if (!heard) this.#watched.get(watch.id)?.nudge();
       }
     }, this.times.answerMs).unref();
-    return missed.map(({ watch, files }) => toEvent(watch, files));
+    return missed.map(({ watch, seen, files }) => ({ ...toEvent(watch, files), mayHaveRun: seen.inDoubt }));
   }
 
   /** Files that a run has aren't offered again, even if the page was lost before it could answer for them. */
@@ -249,12 +252,10 @@ export class FolderWatcherService {
   }
 
   async #findMissed(watch: WatchFolderConfig, seen: SeenFiles): Promise<string[]> {
-    const { files, unfinished } = watch.enabled
-      ? await findMissedFiles(watch, seen, this.looks, this.times.settleMs)
-      : { files: [], unfinished: false };
+    const files = watch.enabled ? await findMissedFiles(watch, seen, this.looks, this.times.settleMs) : [];
     // The page asks only once, so from here on the watch itself offers what is missing in this answer.
     seen.endCatchup();
-    if (unfinished) this.#watched.get(watch.id)?.nudge();
+    this.#watched.get(watch.id)?.nudge();
     if (files.length > 0) await this.#openToRuns(watch);
     return files;
   }
@@ -297,14 +298,14 @@ export class FolderWatcherService {
     await Promise.allSettled(closed.map((folder) => inTime(this.guard.reopenDir(folder), PATIENCE_MS)));
   }
 
-  async #offer(watch: WatchFolderConfig, files: string[], areMissed = false): Promise<boolean> {
+  async #offer(watch: WatchFolderConfig, files: string[], about: AboutFiles = {}): Promise<boolean> {
     const data = { configId: watch.id, fileCount: files.length };
     const window = this.windows.getMainWindow();
     const taken =
       window !== null &&
       !window.destroyed &&
       // A page that was closed before it answered has not received the files.
-      (await push(window, 'watch:triggered', { ...toEvent(watch, files), areMissed }).catch(() => false));
+      (await push(window, 'watch:triggered', { ...toEvent(watch, files), ...about }).catch(() => false));
     if (!taken) {
       logger.debug('No page took the new files of a watched folder', data);
       return false;

@@ -10,6 +10,7 @@ import type { Looks } from '../folder-looks';
 import { PathGuard } from '../files/path-guard';
 import { registerWatchHandlers } from '../requests/watch-requests';
 import { SettingsStore } from '../settings-store';
+import { logger } from '../tools/logger';
 import { withDriveAt } from '../testing/drive';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { eventually } from '../testing/eventually';
@@ -84,7 +85,7 @@ async function launch(answerMs = times.answerMs, looks: Looks = looksFromHere): 
   const windows = { getMainWindow: () => window };
   watcher = new FolderWatcherService(settings, windows, guard, looks, { ...times, answerMs });
   watchers.push(watcher);
-  watcher.startAll();
+  watcher.startAll(settings.mayBeOutdated);
 }
 
 async function launchWith(...records: Record<string, unknown>[]): Promise<void> {
@@ -456,8 +457,10 @@ describe('the catch-up', () => {
     await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
     await wait(SOON_MS);
     expect(offeredNames()).toEqual(['new.pdf']);
+    put('newer.pdf');
     expect([await catchUp(), await catchUp()]).toEqual([['missed.pdf'], []]);
-    await eventually(() => expect(seen()).toEqual(['missed.pdf', 'new.pdf', 'seen.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['new.pdf', 'newer.pdf']));
+    await eventually(() => expect(seen()).toEqual(['missed.pdf', 'new.pdf', 'newer.pdf', 'seen.pdf']));
     settings.flushSync();
     await launch();
     expect(await catchUp()).toEqual([]);
@@ -499,6 +502,31 @@ describe('the catch-up', () => {
     await eventually(() => expect(seen()).toEqual(['new.pdf']));
     put('missed.pdf');
     await eventually(() => expect(offered.map(({ areMissed }) => areMissed)).toEqual([true, false, false]));
+  });
+
+  it('doubts what a folder shows after a restore, however many starts its drive is away', async () => {
+    put('missed.pdf');
+    writeFileSync(at('out', 'b.pdf'), WHOLE);
+    const other = record({ id: 'w2', watchPath: at('out'), destPath: '', seenFiles: [] });
+    await settings.set('watchFolders', [record({ seenFiles: [] }), other]);
+    await settings.set('mayBeOutdated', true);
+    renameSync(at('in'), at('unplugged'));
+    await launch();
+    expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w2', mayHaveRun: true }]);
+    await eventually(() => expect(seen('w2')).toEqual(['b.pdf']));
+    await settings.endOutdated();
+
+    writeFileSync(at('out', 'c.pdf'), WHOLE);
+    await launch();
+    expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w2', mayHaveRun: false }]);
+    renameSync(at('unplugged'), at('in'));
+    await eventually(() => expect(offered).toMatchObject([{ areMissed: true, mayHaveRun: true }]));
+    await eventually(() => expect(seen()).toEqual(['missed.pdf']));
+    settings.flushSync();
+
+    put('new.pdf');
+    await launch();
+    expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w1', mayHaveRun: false }]);
   });
 
   it('offers again what was answered but not yet stored when the application ended', async () => {
@@ -595,7 +623,9 @@ describe('watch requests', () => {
     writeFileSync(at('other', 'c.pdf'), WHOLE);
     expect(await ask('watch:save', record({ watchPath: at('other') }))).toBe('started');
     expect(seen()).toEqual(['c.pdf']);
+    const log = vi.spyOn(logger, 'error');
     expect(await ask('watch:save', record({ watchPath: at('missing') }))).toBe('failed');
+    expect(log).toHaveBeenCalledWith('Failed to start watch folder', expect.objectContaining({ configId: 'w1' }));
 
     await ask('watch:set-enabled', { id: 'w1', enabled: false });
     expect(await ask('watch:statuses')).toMatchObject([{ id: 'w1', active: false }]);

@@ -22,7 +22,8 @@ export async function offerLeftFiles(
     const arrived = await looks.documents(watch.watchPath);
     // A check that was under way when the watch ended gives its files back by then.
     await wait(quietMs);
-    let { fresh: left } = await seen.findNew(() => Promise.resolve(arrived), true);
+    seen.endCatchup();
+    let { fresh: left } = await seen.findNew(() => Promise.resolve(arrived), false);
     while (left.length > 0) {
       const { settled, growing } = await sortBySettling(looks, watch.watchPath, left, quietMs);
       if (settled.length > 0) await openToRuns(watch);

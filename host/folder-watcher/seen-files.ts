@@ -7,6 +7,13 @@ export interface Found {
   gone: ReadonlySet<string>;
 }
 
+/** What the settings hold about a watched folder. */
+export interface StoredSeen {
+  readonly seenFiles: readonly string[];
+  /** The settings come from a backup or another computer, so files that look new may have run since. */
+  readonly seenInDoubt?: boolean | undefined;
+}
+
 /**
  * What is known about one watched folder. The baseline holds the files that the page was told of and those that were
  * there before. A new file is handed out once; when it is released without being in the baseline, it is offered again.
@@ -18,17 +25,30 @@ export class SeenFiles {
   #stored: readonly string[] | null;
   /** Files that are being checked or offered to the page, and are not in the baseline yet. */
   readonly #claimed = new Set<string>();
-  /** Files that arrived while the application was closed. Null until the folder is listed for the first time since. */
+  /** Files that arrived while the application was closed. Null until the folder was listed for the first time since. */
   #missed: Set<string> | null = new Set();
+  #noting: Promise<void> | null = null;
+  #inDoubt: boolean;
   /** As long as the page hasn't asked for missed files, nobody else gets them. */
   #awaitsCatchup = false;
 
   /** `save` writes the whole settings file, so it is called only for a change. */
   constructor(
-    stored: readonly string[] | null,
-    private readonly save: (baseline: ReadonlySet<string>) => void,
+    stored: StoredSeen | null,
+    private readonly save: (stored: StoredSeen) => void,
   ) {
-    this.#stored = stored;
+    this.#stored = stored?.seenFiles ?? null;
+    this.#inDoubt = stored?.seenInDoubt ?? false;
+  }
+
+  /** Whether missed files may have run already. It ends once the page has them all, however long their drive is away. */
+  get inDoubt(): boolean {
+    return this.#inDoubt;
+  }
+
+  /** Null before the folder was listed for the first time. */
+  toStore(): StoredSeen | null {
+    return this.baseline && { seenFiles: [...this.baseline], seenInDoubt: this.#inDoubt || undefined };
   }
 
   get wasListed(): boolean {
@@ -53,7 +73,10 @@ export class SeenFiles {
     if (!this.wasListed) this.update(files);
   }
 
-  /** Lists the folder and claims its new files, so that nobody else gets them until they are released. */
+  /**
+   * Lists the folder and claims its new files, so that nobody else gets them until they are released. The catch-up gets
+   * only those that were missed.
+   */
   async findNew(list: () => Promise<readonly string[]>, atCatchup: boolean): Promise<Found> {
     // Read before the listing: a file that joins the baseline meanwhile may be missing in the list without being gone.
     const before = this.baseline;
@@ -61,6 +84,7 @@ export class SeenFiles {
     const fresh: string[] = [];
     const gone = new Set(before);
     this.begin(files);
+    await this.noteMissed(files);
     for await (const some of inSlices(files)) {
       for (const file of some) gone.delete(file);
       fresh.push(...this.#claimNew(some, atCatchup));
@@ -69,9 +93,8 @@ export class SeenFiles {
   }
 
   #claimNew(files: readonly string[], atCatchup: boolean): string[] {
-    const fresh = this.unseen(files).filter(
-      (file) => !this.#claimed.has(file) && (atCatchup || !this.#awaitsCatchup || !this.wasMissed(file)),
-    );
+    const isFor = (file: string): boolean => (this.wasMissed(file) ? atCatchup || !this.#awaitsCatchup : !atCatchup);
+    const fresh = this.unseen(files).filter((file) => !this.#claimed.has(file) && isFor(file));
     for (const file of fresh) this.#claimed.add(file);
     return fresh;
   }
@@ -81,18 +104,24 @@ export class SeenFiles {
   }
 
   /** Called at launch. */
-  expectMissed(): void {
+  expectMissed(inDoubt: boolean): void {
     this.#missed = null;
     this.#awaitsCatchup = true;
+    if (!inDoubt || this.#inDoubt) return;
+    this.#inDoubt = true;
+    this.#store();
   }
 
   /** Takes what lies in the folder. Only the first listing since the launch counts, which a sleeping drive can delay. */
   async noteMissed(files: readonly string[]): Promise<void> {
-    if (this.#missed) return;
-    const missed = (this.#missed = new Set());
-    for await (const some of inSlices(files)) {
-      for (const file of this.unseen(some)) missed.add(file);
-    }
+    if (!this.#missed) await (this.#noting ??= this.#note(files));
+  }
+
+  async #note(files: readonly string[]): Promise<void> {
+    const missed: string[] = [];
+    for await (const some of inSlices(files)) missed.push(...this.unseen(some));
+    this.#missed = new Set(this.unseen(missed));
+    if (this.#inDoubt) this.#store();
   }
 
   wasMissed(file: string): boolean {
@@ -120,6 +149,12 @@ export class SeenFiles {
       this.#missed?.delete(file);
     }
     this.#baseline = baseline;
-    this.save(baseline);
+    this.#store();
+  }
+
+  #store(): void {
+    if (this.#missed?.size === 0) this.#inDoubt = false;
+    const stored = this.toStore();
+    if (stored) this.save(stored);
   }
 }

@@ -4,12 +4,14 @@ import * as z from 'zod';
 import { logger } from '../tools/logger';
 import { redactedMessage } from '../secrets/redact';
 import { SeenFiles } from './seen-files';
+import type { StoredSeen } from './seen-files';
 import { readWatch } from './watch-records';
 
 /** Reads the seen files of a stored watch. There can be very many, so each gets only a quick check. */
 const SEEN = z.object({
   seenFiles: z.array(z.unknown()).transform((files) => files.filter(isText)),
-});
+  seenInDoubt: z.boolean().optional().catch(undefined),
+}) satisfies z.ZodType<StoredSeen>;
 
 /** Where the settings store keeps the watches. */
 export interface WatchSettings {
@@ -35,8 +37,9 @@ export class WatchList {
   /** Keeps the seen files when the watch still has the same folder. `known` are those of another folder or a new watch. */
   save(watch: WatchFolderConfig, known: readonly string[] | null = null): Promise<void> {
     const before = this.find(watch.id);
-    const baseline = before && folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : known;
-    const entry = { ...watch, seenFiles: baseline ? [...baseline] : undefined };
+    const isSame = before && folderOf(before) === folderOf(watch);
+    const seen = isSame ? this.seenBy(before).toStore() : known && { seenFiles: known };
+    const entry = { ...watch, seenFiles: undefined, seenInDoubt: undefined, ...seen };
     return before ? this.#change(watch.id, entry) : this.#store([...this.#entries(), entry]);
   }
 
@@ -58,11 +61,10 @@ export class WatchList {
       const other = readWatch(entry);
       return other?.id === watch.id && folderOf(other) === folder;
     });
-    const { seenFiles = null } = SEEN.safeParse(stored).data ?? {};
-    const files = new SeenFiles(seenFiles, (baseline) => {
+    const files = new SeenFiles(SEEN.safeParse(stored).data ?? null, (seen) => {
       // The watch has got another folder since, so these files aren't stored.
       if (this.#seen.get(watch.id)?.files !== files) return;
-      this.#change(watch.id, { seenFiles: [...baseline] }).catch((error: unknown) => {
+      this.#change(watch.id, { ...seen }).catch((error: unknown) => {
         // The files are still known in memory, and the next save writes them.
         logger.error('Failed to save the files seen by a watch', {
           configId: watch.id,

@@ -1,6 +1,6 @@
 import { watch } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { WatchFolderConfig } from '@orvend/bridge-contract';
+import type { WatchFolderConfig, WatchTriggeredEvent } from '@orvend/bridge-contract';
 import { errorCode } from '../tools/error-message';
 import { isSameFolder } from '../files/folder-checks';
 import type { Looks } from '../folder-looks';
@@ -27,6 +27,8 @@ function subscribe(folder: string, hear: (event: string, name: string | null) =>
   }
 }
 
+export type AboutFiles = Pick<WatchTriggeredEvent, 'areMissed' | 'mayHaveRun'>;
+
 export interface WatchedFolderTools {
   looks: Looks;
   /** The time between two looks at a new file; when the file is the same at both, it is complete. */
@@ -34,7 +36,7 @@ export interface WatchedFolderTools {
   /** Lets the page use the folders of the watch. */
   openToRuns(watch: WatchFolderConfig): Promise<void>;
   /** Answers whether a page has received the new files. */
-  offer(watch: WatchFolderConfig, files: string[], areMissed?: boolean): Promise<boolean>;
+  offer(watch: WatchFolderConfig, files: string[], about?: AboutFiles): Promise<boolean>;
   /** Lets the watch that has replaced this one look again, since this one has released files that no page received. */
   lookAgain(id: string): void;
 }
@@ -87,7 +89,7 @@ export class WatchedFolder {
     this.#opening = this.#open().catch((error: unknown) => {
       // Said aloud once, since each `tend` tries again.
       const level = this.#outOfReach ? 'debug' : 'error';
-      logger[level]('Watched folder is out of reach', this.#data({ error: redactedMessage(error) }));
+      logger[level]('Failed to start watch folder', this.#data({ error: redactedMessage(error) }));
       this.#outOfReach = true;
       return false;
     });
@@ -210,12 +212,18 @@ export class WatchedFolder {
       // Somebody may have run them by hand meanwhile.
       const settled = this.seen.unseen(complete);
       if (settled.length > 0 && !this.hasEnded()) await openToRuns(this.watch);
-      const areMissed = settled.some((file) => this.seen.wasMissed(file));
-      const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled, areMissed));
-      this.seen.update(taken ? settled : [], gone);
+      const taken: string[] = [];
+      // Apart from each other: the page may ask whether to run what was missed, and the others don't wait for that.
+      for (const areMissed of [true, false]) {
+        const files = settled.filter((file) => this.seen.wasMissed(file) === areMissed);
+        if (files.length === 0 || this.hasEnded()) continue;
+        const mayHaveRun = areMissed && this.seen.inDoubt;
+        if (await offer(this.watch, files, { areMissed, mayHaveRun })) taken.push(...files);
+      }
+      this.seen.update(taken, gone);
       if (growing.length > 0) this.nudge();
       // Makes the next `tend` look again, since no page received all of the new files.
-      else if (fresh.length > (taken ? ending.length : 0)) this.#changedMs = 0;
+      else if (fresh.length > taken.length) this.#changedMs = 0;
     } catch (error) {
       logger.warn('Watched folder could not be listed', this.#data({ error: redactedMessage(error) }));
       this.#changedMs = 0;

@@ -1,14 +1,4 @@
-import {
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type { RunResult } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { useRunFixture } from '../../libs/workflow/utils/runner/testing/run-fixture';
@@ -95,7 +85,9 @@ describe('a run that was cut off', () => {
   it('keeps its results when its notes are from a backup: it may have made all of them since', async () => {
     for (const name of ['a1.pdf', 'a2.pdf']) await save(name);
     await eventually(() => expect(notes().match(/"saved"/g)).toHaveLength(2));
-    utimesSync(at('data/run-results/run'), 0, 0);
+    const backup = notes();
+    rmSync(at('data/run-results/run'));
+    writeFileSync(at('data/run-results/run'), backup);
     startAgain();
     expect([await done(), readdirSync(at('out')).sort()]).toEqual([[], ['a1.pdf', 'a2.pdf']]);
   });

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
+import { closeSync, fstatSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
@@ -8,7 +8,7 @@ import { inTime } from '../folder-looks';
 import type { Looks } from '../folder-looks';
 import { isFolder } from '../files/folder-scan';
 import { withEntry } from '../files/held-files';
-import { isCopy } from '../tools/is-copy';
+import { isCopy, markOf } from '../tools/is-copy';
 import { logger } from '../tools/logger';
 import { isWithin } from '../files/path-guard';
 import type { PathGuard } from '../files/path-guard';
@@ -36,6 +36,9 @@ const line = z.object({
   completes: z.array(resultSource).readonly().exactOptional(),
 });
 type Line = z.output<typeof line>;
+
+/** The first line of the notes. */
+const head = z.object({ mark: z.number() });
 
 /** The notes of one run, which go on at `end`; behind it there may be room that was taken ahead. */
 interface Notes {
@@ -80,10 +83,10 @@ export class RunResults {
    * when there is no room: if the run were cut off, nobody would know which documents it has done.
    */
   makeRoom(runId: string, documents: readonly string[], resultsFolder: string): void {
-    const notes = this.#open(runId);
     const longest = Buffer.byteLength(JSON.stringify(resultsFolder)) + NOTE_BYTES;
     const bytes = documents.reduce((sum, path) => sum + 3 * Buffer.byteLength(JSON.stringify(path)) + 2 * longest, 0);
     try {
+      const notes = this.#open(runId);
       // A disk that is almost full takes a part without a word.
       const written = writeSync(notes.file, Buffer.alloc(bytes, ' '), 0, bytes, notes.end);
       if (written < bytes) throw new RequestError('ENOSPC', 'ENOSPC: No room for the notes of a run');
@@ -154,8 +157,10 @@ export class RunResults {
     const open = this.#files.get(runId);
     if (open !== undefined) return open;
     mkdirSync(this.#notes, { recursive: true });
-    const notes = { file: openSync(join(this.#notes, runId), 'w', 0o600), end: 0 };
+    const file = openSync(join(this.#notes, runId), 'w', 0o600);
+    const notes = { file, end: 0 };
     this.#files.set(runId, notes);
+    notes.end = writeSync(file, `${JSON.stringify({ mark: markOf(fstatSync(file)) })}\n`);
     return notes;
   }
 
@@ -171,7 +176,7 @@ export class RunResults {
     const notes = join(this.#notes, runId);
     const text = await readFile(notes, 'utf8').catch(() => '');
     // The run may have gone on after the backup, and its results be whole by now.
-    const mayRemove = !(await isCopy(notes));
+    const mayRemove = !(await isCopy(notes, readJson(text.split('\n', 1)[0] ?? '', head)?.mark));
     const done = await Promise.all([...setsIn(text)].map((set) => this.#settle(set, mayRemove)));
     return done.flat();
   }

@@ -29,6 +29,7 @@ it('hides the passwords of workflows, wherever a message quotes them', () => {
   for (const password of ['Sömmer "26"', 'Sömmer "26"$&', 'pdf']) hidePassword(password);
   const quoted = `refused Sömmer "26"$&, ${JSON.stringify({ detail: 'Sömmer "26"' })} of a.pdf`;
   expect(redact(quoted)).toBe('refused [REDACTED], {"detail":"[REDACTED]"} of a.pdf');
+  expect(redact('Sömmer &quot;26&quot;, S%C3%B6mmer+%2226%22\nand "26"')).toBe('[REDACTED], [REDACTED]\nand "26"');
 });
 
 it('takes up the passwords of thousands of workflows in its stride', () => {

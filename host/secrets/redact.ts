@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { errorMessage } from '../tools/error-message';
+import { replaceUnquoted, unquoted } from './unquoted';
 
 const REDACTED = '[REDACTED]';
 
@@ -24,21 +25,24 @@ const MIN_PASSWORD_LENGTH = 4;
 
 /** Keeps a password out of everything that is logged or exported from now on. */
 export function hidePassword(password: string): void {
-  if (password.length < MIN_PASSWORD_LENGTH || passwords.has(password)) return;
-  passwords.add(password);
+  // It may itself look like something quoted.
+  const plain = unquoted(password);
+  if (password.length < MIN_PASSWORD_LENGTH || passwords.has(plain)) return;
+  passwords.add(plain);
   anyPassword = null;
 }
 
-function withoutPasswords(text: string): string {
+/** The text without the passwords that are known, however it quotes them. */
+export function withoutPasswords(text: string): string {
   if (passwords.size === 0) return text;
-  anyPassword ??= patternOf(passwords);
-  return text.replace(anyPassword, REDACTED);
+  const pattern = (anyPassword ??= patternOf(passwords));
+  // Line by line, since whole logs come here.
+  return text.replace(/.+/g, (line) => replaceUnquoted(line, pattern, REDACTED));
 }
 
 function patternOf(texts: ReadonlySet<string>): RegExp {
-  const spellings = [...texts].flatMap((one) => [one, JSON.stringify(one).slice(1, -1)]);
   // Longer ones come first in the pattern, since one password may begin with another.
-  const longestFirst = spellings.sort((a, b) => b.length - a.length);
+  const longestFirst = [...texts].sort((a, b) => b.length - a.length);
   return new RegExp(longestFirst.map((one) => one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('|'), 'g');
 }
 

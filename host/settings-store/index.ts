@@ -1,3 +1,4 @@
+export { withoutSecrets } from './damaged-settings';
 export { SETTINGS_KEYS, traitsOf } from './schema';
 export type { StoredSettings } from './schema';
 export { SettingsStore } from './settings-store';

@@ -1,5 +1,4 @@
-import { readFile, rename } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import * as z from 'zod';
 import { errorCode, errorMessage } from '../tools/error-message';
@@ -13,9 +12,13 @@ import {
   runSettingsMigrations,
 } from './settings-migrations';
 import type { SettingsContent, SettingsMigration } from './settings-migrations';
+import { setAside } from './damaged-settings';
 import { isTooDeep } from './nesting';
 import { overDefaults } from './schema';
 import type { StoredSettings } from './schema';
+
+/** The key in the file for what marks that file, so that a copy shows. */
+export const FILE_MARK = 'fileMark';
 
 /** "reset_to_defaults" is the one outcome that lost the user's settings. */
 export type SettingsLoadOutcome = { kind: 'normal' } | { kind: 'reset_to_defaults'; quarantineOk: boolean };
@@ -34,7 +37,9 @@ export interface LoadedSettings {
 }
 
 type StoredFile =
-  { kind: 'missing' } | { kind: 'readable'; content: SettingsContent } | { kind: 'unreadable'; error: string };
+  | { kind: 'missing' }
+  | { kind: 'readable'; content: SettingsContent; mark: unknown }
+  | { kind: 'unreadable'; error: string };
 
 const READ_ATTEMPTS = 3;
 const READ_BACKOFF_MS = 100;
@@ -46,7 +51,8 @@ export async function loadSettings(
   const stored = await readStored(file);
   const normal = { outcome: { kind: 'normal' }, damagedInPlace: false, mayBeOutdated: false } as const;
   if (stored.kind === 'readable') {
-    return { ...normal, ...applySchemaVersioning(stored.content, migrations), mayBeOutdated: await isCopy(file) };
+    const mayBeOutdated = await isCopy(file, stored.mark);
+    return { ...normal, ...applySchemaVersioning(stored.content, migrations), mayBeOutdated };
   }
   if (stored.kind === 'unreadable') {
     logger.warn('settings.json unreadable — attempting backup recovery', { error: stored.error });
@@ -105,14 +111,14 @@ function parseStored(text: string): StoredFile {
   }
   if (isTooDeep(content)) return { kind: 'unreadable', error: 'The file is nested too deeply' };
   const { data: settings } = z.record(z.string(), z.unknown()).safeParse(content);
-  return settings
-    ? { kind: 'readable', content: settings }
-    : { kind: 'unreadable', error: 'The file holds no settings object' };
+  if (!settings) return { kind: 'unreadable', error: 'The file holds no settings object' };
+  const { [FILE_MARK]: mark, ...others } = settings;
+  return { kind: 'readable', content: others, mark };
 }
 
 async function quarantine(file: string): Promise<boolean> {
   try {
-    await rename(file, join(dirname(file), `settings.corrupt-${Date.now()}.json`));
+    await setAside(file);
     return true;
   } catch (error) {
     logger.warn('Failed to quarantine corrupt settings file', { error: redactedMessage(error) });

@@ -5,7 +5,7 @@ import { DEPLOYMENT } from '../tools/deployment';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SETTINGS_KEYS, SettingsStore } from './index';
-import { loadSettings } from './load';
+import { FILE_MARK, loadSettings } from './load';
 import { overDefaults } from './schema';
 
 const at = useTempFolder();
@@ -14,7 +14,9 @@ const BACKUP = 'settings.json.bak';
 
 const write = (name: string, content: unknown): void =>
   writeFileSync(at(name), typeof content === 'string' ? content : JSON.stringify(content));
-const read = (name: string): Record<string, unknown> => JSON.parse(readFileSync(at(name), 'utf8'));
+/** Without what marks the file itself. */
+const read = (name: string): Record<string, unknown> =>
+  JSON.parse(readFileSync(at(name), 'utf8'), (key, value: unknown) => (key === FILE_MARK ? undefined : value));
 const setAside = (): string[] =>
   readdirSync(at())
     .filter((name) => /^settings\.corrupt-\d+\.json$/.test(name))
@@ -106,15 +108,28 @@ describe('loading', () => {
   it('tells settings that may be outdated from those that were written here', async () => {
     const first = await start();
     await first.set('sourceFolder', '/in');
+    const backup = readFileSync(at(FILE));
     await first.set('sourceFolder', '/other');
     expect([first.mayBeOutdated, (await start()).mayBeOutdated]).toEqual([false, false]);
-    // As whoever copies or restores a file does it.
-    utimesSync(at(FILE), 0, 0);
-    await (await start()).set('theme', 'dark');
-    const later = await start();
-    expect(later.mayBeOutdated).toBe(true);
-    await later.endOutdated();
-    expect((await start()).mayBeOutdated).toBe(false);
+    const restore = {
+      'in its place': () => writeFileSync(at(FILE), backup),
+      'as a new file': () => {
+        rmSync(at(FILE));
+        writeFileSync(at(FILE), backup);
+      },
+      'with its old times, from an earlier version': () => {
+        write(FILE, good);
+        utimesSync(at(FILE), 0, 0);
+      },
+    };
+    for (const [how, run] of Object.entries(restore)) {
+      run();
+      await (await start()).set('theme', 'dark');
+      const later = await start();
+      expect(later.mayBeOutdated, how).toBe(true);
+      await later.endOutdated();
+      expect((await start()).mayBeOutdated, how).toBe(false);
+    }
     write(FILE, 'edited, and no JSON any more');
     expect((await start()).mayBeOutdated).toBe(true);
   });

@@ -12,9 +12,10 @@ import { logger } from '../tools/logger';
 import { redactedMessage } from '../secrets/redact';
 import { FileText } from './file-text';
 import { LetterBox } from './letter-box';
-import { loadSettings } from './load';
+import { FILE_MARK, loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
+import { QuotingRuns } from './quoting-runs';
 import { SealedChats } from './sealed-chats';
 import { SETTINGS, overDefaults, traitsOf, withinLimit } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
@@ -35,6 +36,7 @@ export class SettingsStore {
   readonly #fileText = new FileText();
   readonly #passwords: WorkflowPasswords;
   readonly #chats: SealedChats;
+  readonly #runs = new QuotingRuns();
   readonly #listeners = new Set<ChangeListener>();
   #held = overDefaults();
   #outcome: SettingsLoadOutcome = { kind: 'normal' };
@@ -50,7 +52,7 @@ export class SettingsStore {
   #revision = 0;
   #savedRevision = 0;
   #damagedInPlace = false;
-  /** Whether the file holds a password or a chat that anybody can read, as earlier versions wrote them. */
+  /** Whether the file or its backup holds a password or a chat that anybody can read, as earlier versions wrote them. */
   #someClear = false;
   /** Whether the last text for the file lacks something that couldn't be sealed, or has it unsealed. */
   #isBehind = false;
@@ -174,6 +176,7 @@ export class SettingsStore {
     this.#held = { ...settings, savedWorkflows: this.#passwords.readable, assistantConversations };
     if (loaded.mayBeOutdated) this.#held = { ...this.#held, [OUTDATED]: true };
     this.#someClear = this.#passwords.someClear || this.#chats.someClear;
+    this.#cleanRuns();
     this.#warnings = warnings;
     this.#outcome = outcome;
     this.#damagedInPlace = damagedInPlace;
@@ -204,6 +207,16 @@ export class SettingsStore {
     }
     const sealed = { savedWorkflows: this.#passwords.readable, assistantConversations: chats };
     this.#held = { ...this.#held, ...changes, ...sealed };
+    if ('runHistory' in changes) this.#held = { ...this.#held, runHistory: this.#runs.receive(changes['runHistory']) };
+  }
+
+  /** Answers whether History quoted passwords that are known now. */
+  #cleanRuns(): boolean {
+    const runHistory = this.#runs.clean(this.#held['runHistory']);
+    if (runHistory === this.#held['runHistory']) return false;
+    this.#held = { ...this.#held, runHistory };
+    this.#someClear = true;
+    return true;
   }
 
   async #saveAndTell(keys: string[]): Promise<void> {
@@ -235,11 +248,11 @@ export class SettingsStore {
     };
   }
 
-  #prepareWrite(): [text: readonly Uint8Array[], options: AtomicWriteOptions] {
+  #prepareWrite(): [textFor: (fileMark: number) => readonly Uint8Array[], options: AtomicWriteOptions] {
     const revision = this.#revision;
     const { settings, isBehind } = this.#seal();
     const isClear = this.#passwords.someClear || this.#chats.someClear;
-    const text = this.#fileText.of(settings);
+    const textFor = (fileMark: number) => this.#fileText.of({ ...settings, [FILE_MARK]: fileMark });
     // Not only once it has landed: the key store may open before that.
     this.#isBehind = isBehind;
     const options: AtomicWriteOptions = {
@@ -255,7 +268,7 @@ export class SettingsStore {
         this.#opening = this.#open();
       },
     };
-    return [text, options];
+    return [textFor, options];
   }
 
   /** Waits for the key store, opens what is sealed, and saves what the file lacks or contains unencrypted. */
@@ -266,7 +279,8 @@ export class SettingsStore {
     this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
     if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
     if (this.#chats.someSealed) logger.warn('Some chats could not be opened; they stay in the file');
-    if (!this.#isBehind) return;
+    const someQuoted = this.#cleanRuns();
+    if (!this.#isBehind && !someQuoted) return;
     this.#save().catch((error: unknown) => {
       logger.warn('Passwords and chats could not be sealed', { error: redactedMessage(error) });
     });

@@ -44,6 +44,7 @@ export class WorkflowPasswords {
     this.#set(stored);
     const clear = new Set<string>();
     mapPasswords(this.#readable, (password) => {
+      hidePassword(password);
       clear.add(password);
       return password;
     });

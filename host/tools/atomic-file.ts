@@ -2,6 +2,7 @@ import {
   closeSync,
   copyFileSync,
   existsSync,
+  fstatSync,
   fsyncSync,
   linkSync,
   openSync,
@@ -9,10 +10,12 @@ import {
   rmSync,
   writevSync,
 } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { copyFile, link, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import { errorCode } from './error-message';
+import { markOf } from './is-copy';
 
 export interface AtomicWriteOptions {
   /**
@@ -25,7 +28,9 @@ export interface AtomicWriteOptions {
 }
 
 /** Parts are written one by one, since joining a long text would block this process. */
-type FileData = string | Uint8Array | readonly Uint8Array[];
+type FileParts = readonly Uint8Array[];
+/** A function gets what marks the new file, so that it can stand in it. */
+type FileData = string | Uint8Array | FileParts | ((mark: number) => FileParts);
 type Rename = (from: string, to: string) => void;
 type RenameAsync = (from: string, to: string) => Promise<void> | void;
 
@@ -131,7 +136,7 @@ function replaceSync(path: string, suffix: string, data: FileData, options: Atom
     removeSync(formerContent);
     const file = openSync(temporary, 'w');
     try {
-      let rest = partsOf(data);
+      let rest = partsOf(data, fstatSync(file));
       do rest = restOf(rest, writevSync(file, rest));
       while (rest.length > 0);
       fsyncSync(file);
@@ -168,7 +173,7 @@ async function replace(
     await remove(formerContent);
     const file = await open(temporary, 'w');
     try {
-      let rest = partsOf(data);
+      let rest = partsOf(data, await file.stat());
       do rest = restOf(rest, (await file.writev(rest)).bytesWritten);
       while (rest.length > 0);
       await file.sync();
@@ -206,11 +211,14 @@ function land(path: string, suffix: string, { afterLanding }: AtomicWriteOptions
   afterLanding?.();
 }
 
-const partsOf = (data: FileData): readonly Uint8Array[] =>
-  typeof data === 'string' ? [Buffer.from(data)] : data instanceof Uint8Array ? [data] : data;
+function partsOf(data: FileData, file: Stats): FileParts {
+  if (typeof data === 'function') return data(markOf(file));
+  if (typeof data === 'string') return [Buffer.from(data)];
+  return data instanceof Uint8Array ? [data] : data;
+}
 
 /** A nearly full disk takes only part of the data; the error comes with the next attempt to write the rest. */
-function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Array[] {
+function restOf(parts: FileParts, written: number): FileParts {
   let left = written;
   return parts.flatMap((part) => {
     const done = Math.min(left, part.length);

@@ -1,15 +1,22 @@
 import { stat } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
 
 /** Longer than any write takes from its first byte to its last. */
 const LONGEST_WRITE_MS = 60_000;
 
+/** What a file can say about itself, and no copy of it can, whatever times that gets. Not every disk knows the first. */
+export const markOf = ({ birthtimeMs, ino }: Pick<Stats, 'birthtimeMs' | 'ino'>): number => birthtimeMs || ino;
+
 /**
- * Whether a file was restored from a backup or copied from another computer: a copy keeps the time of its last change,
- * while the system notes when it was made. What the file says may have been overtaken since.
+ * Whether a file was restored from a backup or copied from another computer, by the mark that stands in it. What else it
+ * says may have been overtaken since.
  */
-export const isCopy = (path: string): Promise<boolean> =>
+export const isCopy = (path: string, mark: unknown): Promise<boolean> =>
   stat(path).then(
-    // Not every disk knows when a file was made; the other time also changes when somebody gives it another owner.
-    ({ birthtimeMs, ctimeMs, mtimeMs }) => (birthtimeMs || ctimeMs) - mtimeMs > LONGEST_WRITE_MS,
+    (file) =>
+      typeof mark === 'number'
+        ? mark !== markOf(file)
+        : // Earlier versions wrote none; most copies keep the time of the last change.
+          (file.birthtimeMs || file.ctimeMs) - file.mtimeMs > LONGEST_WRITE_MS,
     () => false,
   );

@@ -58,10 +58,15 @@ export class Log {
     this.#minLevel = level;
   }
 
+  /** What was logged until now stays beside the new file, in place of what stood there. */
+  beginAnew(): void {
+    if (this.#file) this.#rotateAbove(0, this.#file);
+  }
+
   async flush(): Promise<void> {
     if (!this.#file || this.#flushing || this.#lines.length === 0) return;
     this.#flushing = true;
-    this.#rotateIfNeeded(this.#file);
+    this.#rotateAbove(MAX_LOG_SIZE, this.#file);
     const file = await open(this.#file, 'a').catch(ignore);
     // Taken only now, so that a quit while the file was being opened still finds the lines in the buffer.
     const chunk = this.#takeBuffer();
@@ -77,7 +82,7 @@ export class Log {
   /** For the quit: writes before it returns. */
   flushSync(): void {
     if (!this.#file || this.#lines.length === 0) return;
-    this.#rotateIfNeeded(this.#file);
+    this.#rotateAbove(MAX_LOG_SIZE, this.#file);
     const chunk = this.#takeBuffer();
     try {
       appendFileSync(this.#file, chunk);
@@ -115,11 +120,11 @@ export class Log {
     this.#fileBytes = (this.#fileBytes ?? 0) + Buffer.byteLength(chunk);
   }
 
-  #rotateIfNeeded(file: string): void {
+  #rotateAbove(limit: number, file: string): void {
     try {
       // The size is asked once and then counted along.
       this.#fileBytes ??= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-      if (this.#fileBytes <= MAX_LOG_SIZE) return;
+      if (this.#fileBytes <= limit) return;
       rmSync(`${file}.old`, { force: true });
       renameSync(file, `${file}.old`);
       this.#fileBytes = 0;

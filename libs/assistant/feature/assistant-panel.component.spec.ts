@@ -170,6 +170,16 @@ describe('AssistantPanelComponent', () => {
   });
 
   describe('a question', () => {
+    it('that was let go leaves a word about it', async () => {
+      await ask(SINGLE);
+      const id = store.activeConversationId()!;
+      const part = { type: 'tool', name: 'ask_question', label: 'Question not answered', ok: false } as const;
+      store.appendToolPart(id, part);
+      store.completeAssistantMessage(id);
+      await settle();
+      expect(texts('orvend-chat-message').at(-1)).toMatch(/Question not answered$/);
+    });
+
     it('is answered with the ticked answers in the order in which they were offered', async () => {
       await ask(SEVERAL);
       expect([buttons().includes('Add 2 steps'), box().placeholder, texts('.working')]).toEqual([true, PICK, []]);
@@ -297,7 +307,7 @@ describe('AssistantPanelComponent', () => {
     store.appendStepsPart(id, { type: 'steps', steps: [{ name: 'OCR', detail: 'English' }], undoId: '' });
     await settle();
     expect(texts('.heading, orvend-deeds-card li, orvend-markdown-view p')).toEqual([
-      'Done',
+      'What happened',
       'Removed step: Redact <b>PDF</b>',
       'Updated step: Protect PDF new password',
       'Run succeeded: 3/3 files',

@@ -5,7 +5,7 @@ import { MarkdownViewComponent } from '@orvend/shared-ui-markdown';
 import { AddedStepsComponent } from './added-steps.component';
 import { AssistantLabelComponent } from './assistant-label.component';
 import { DeedsCardComponent } from './deeds-card.component';
-import { deedsOf, problemCard, showsSomething } from './message-view';
+import { deedsOf, isUnanswered, problemCard, showsSomething } from './message-view';
 
 /** One message of a chat. It is drawn anew only when it changes, however long the chat is. */
 @Component({
@@ -30,6 +30,7 @@ export class ChatMessageComponent {
   readonly names = input<readonly string[]>([]);
   readonly problemAction = output<AssistantProblemAction>();
 
+  protected readonly isUnanswered = isUnanswered;
   protected readonly isPersons = computed(() => this.message().role === 'user');
   protected readonly hasLabel = computed(() => !this.isPersons() && showsSomething(this.message()));
   protected readonly deeds = computed(() => deedsOf(this.message()));

@@ -5,7 +5,7 @@ import type { Deed } from './message-view';
 @Component({
   selector: 'orvend-deeds-card',
   template: `
-    <h3 class="heading capitals">Done</h3>
+    <h3 class="heading capitals">What happened</h3>
     <ul>
       @for (deed of deeds(); track deed) {
         <li dir="auto">

@@ -1,5 +1,10 @@
-import { changesWorkflow, problemFromStoredError } from '@orvend/assistant-utils';
-import type { AssistantChatMessage, AssistantProblemAction } from '@orvend/assistant-utils';
+import { QUESTION_NOT_ANSWERED, changesWorkflow, problemFromStoredError } from '@orvend/assistant-utils';
+import type {
+  AssistantChatMessage,
+  AssistantMessagePart,
+  AssistantProblemAction,
+  AssistantToolPart,
+} from '@orvend/assistant-utils';
 import type { AppBannerView } from '@orvend/shared-ui';
 
 /** False for a message that has only tool calls without a visible effect, or no content yet. */
@@ -7,9 +12,14 @@ export function showsSomething(message: AssistantChatMessage): boolean {
   const { parts, error } = message;
   return (
     !!error ||
-    parts.some((part) => part.type === 'steps' || (part.type === 'text' && part.text.trim() !== '')) ||
+    parts.some((part) => part.type === 'steps' || (part.type === 'text' && part.text.trim()) || isUnanswered(part)) ||
     deedsOf(message).length > 0
   );
+}
+
+/** The person has said something in another chat instead, so the question and its answers are gone. */
+export function isUnanswered(part: AssistantMessagePart): part is AssistantToolPart {
+  return part.type === 'tool' && part.label === QUESTION_NOT_ANSWERED;
 }
 
 /** One change, such as "Updated step: Find personal information" with "Name → Age". */

@@ -1,6 +1,9 @@
 /** The most answers that one card offers. */
 export const MAX_QUESTION_OPTIONS = 6;
 
+/** Stands in the chat of a question that ended without an answer. */
+export const QUESTION_NOT_ANSWERED = 'Question not answered';
+
 export interface AssistantQuestionOption {
   /** "opt-" and the answer's index in the tool call; the numbers have gaps if empty answers were left out. */
   readonly id: string;

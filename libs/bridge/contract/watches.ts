@@ -34,8 +34,10 @@ export interface WatchTriggeredEvent {
   readonly destPath: string;
   /** Full paths. */
   readonly files: readonly string[];
-  /** Some have arrived while the application was closed, and their drive answers only now. */
+  /** They arrived while the application was closed, and their drive answers only now. */
   readonly areMissed?: boolean;
+  /** The settings come from a backup or another computer, so files that look new may have run since. */
+  readonly mayHaveRun?: boolean;
 }
 
 /** Files that arrived while the application was closed. */

@@ -17,6 +17,7 @@ export * from './models/run-event';
 export type * from './models/run-history';
 export * from './models/settings';
 export { readStoredRecord } from './models/stored-record';
+export { unquoted } from './models/unquoted';
 export * from './models/workflow';
 export * from './outcomes/data-rows';
 export * from './outcomes/document-counts';

@@ -72,15 +72,25 @@ describe('HistoryPageComponent', () => {
     expect([names(), texts('h3')]).toEqual([[], ['No runs match.']]);
   });
 
-  it('shows what it showed before, when somebody comes back', async () => {
+  it('shows all runs to whoever comes back, where they had scrolled to', async () => {
     await open(CLEAN, PARTIAL, FAILED);
-    await press('Needs attention');
-    await search('one');
-    await harness.navigateByUrl('/history-of-one-run');
-    expect(names()).toEqual([]);
-    await harness.navigateByUrl('/history');
-    await settle();
-    expect([names(), page.querySelector('input')!.value]).toEqual([['Failed one', 'Partial one'], 'one']);
+    const comeBack = async () => {
+      await harness.navigateByUrl('/history-of-one-run');
+      expect(names()).toEqual([]);
+      await harness.navigateByUrl('/history');
+      await settle();
+    };
+    const scroller = () => page.querySelector('.scroller')!;
+    scroller().scrollTop = 300;
+    scroller().dispatchEvent(new Event('scroll'));
+    await comeBack();
+    expect(scroller().scrollTop).toBe(300);
+    for (const narrow of [() => press('Needs attention'), () => search('partial')]) {
+      await narrow();
+      await comeBack();
+      expect([names(), page.querySelector('input')!.value]).toEqual([['Failed one', 'Partial one', 'Clean one'], '']);
+      expect(scroller().scrollTop).toBe(0);
+    }
   });
 
   it('draws a long list where it is scrolled to', async () => {

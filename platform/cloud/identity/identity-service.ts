@@ -206,7 +206,8 @@ async function configuration(
     },
     ttl: {
       AccessToken: options.accessTokenSeconds,
-      AuthorizationCode: 60,
+      // Somebody may first read the browser's question whether to open the application.
+      AuthorizationCode: 10 * 60,
       IdToken: 60 * 60,
       Interaction: 60 * 60,
       Session: 14 * DAY,

@@ -159,7 +159,8 @@ describe('a question', () => {
     ]);
   });
 
-  it('ends when the person says something in another chat', async () => {
+  it('ends when the person says something in another chat, and its own says so', async () => {
+    const { id } = desk.chat;
     desk.assistant.newConversation();
     await desk.say('Hello?');
     await turn;
@@ -174,6 +175,8 @@ describe('a question', () => {
       undefined,
       undefined,
     ]);
+    desk.assistant.setActiveConversation(id);
+    expect(desk.chat.messages.at(-1)?.parts[0]).toMatchObject({ label: 'Question not answered' });
   });
 
   it.each<[string, () => void]>([

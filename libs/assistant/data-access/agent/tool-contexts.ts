@@ -80,7 +80,10 @@ export class ToolContexts {
       return false;
     }
     this.runs.start({ ...snapshot, creditsEstimate: 0, trigger: 'assistant' });
-    turn.hasRun.add(work);
+    // A run that saved nothing may be tried again.
+    void this.waitForRunCompletion(workflowId).then(({ succeeded }) => {
+      if (succeeded > 0) turn.hasRun.add(work);
+    });
     return true;
   }
 

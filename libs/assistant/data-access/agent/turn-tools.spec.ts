@@ -86,6 +86,18 @@ describe('in the conversation about a workflow', () => {
     expect(refusals).toHaveLength(1);
   });
 
+  it('that one runs again at once when its run has saved nothing', async () => {
+    desk.open('a');
+    desk.service.will(calls(['run_workflow']), calls(['run_workflow']));
+    const turn = desk.say('Run it');
+    for (const runs of [1, 2]) {
+      await desk.settle();
+      expect(desk.runs).toHaveLength(runs);
+      await desk.finish(desk.runs.at(-1)!, { succeededFiles: 0, failedFiles: 2 });
+    }
+    await turn;
+  });
+
   it.each<[string, () => unknown]>([
     ['a step', () => desk.store.addStep(newStep('mine'))],
     ['a folder', () => desk.manager.setDestFolder('/elsewhere')],

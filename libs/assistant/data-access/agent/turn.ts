@@ -14,7 +14,7 @@ export class Turn {
   canvasChanges = new CanvasChanges();
   /** The workflow's steps as the service knows them, which names them by their places. */
   toldSteps: readonly OpenedStep[] = [];
-  /** The workflows, with their folders and steps, that have run since the person last said something. */
+  /** The workflows, with their folders and steps, whose runs have made results since the person last said something. */
   readonly hasRun = new Set<string>();
 
   private readonly stopping = new AbortController();

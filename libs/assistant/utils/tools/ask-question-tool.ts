@@ -1,5 +1,5 @@
 import type { AssistantQuestion, AssistantQuestionOption } from '../assistant-question';
-import { MAX_QUESTION_OPTIONS } from '../assistant-question';
+import { MAX_QUESTION_OPTIONS, QUESTION_NOT_ANSWERED } from '../assistant-question';
 import type { AssistantToolContext } from './tool-context';
 import { isRecord, textInput } from './tool-input';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';
@@ -32,7 +32,7 @@ export async function askQuestion(
   if (!answered) {
     // Reported as a failure, since the model would take an empty answer as permission to guess.
     return failed(
-      'Question not answered',
+      QUESTION_NOT_ANSWERED,
       'The user did not answer. Do not guess — wait for them to say what they want.',
     );
   }

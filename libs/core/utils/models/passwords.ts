@@ -1,3 +1,4 @@
+import { replaceUnquoted, unquoted } from './unquoted';
 import { isPasswordName } from './workflow';
 
 /** Shorter passwords are removed only where they stand as whole words, or hardly a word would be left. */
@@ -13,36 +14,34 @@ export function findPasswords(value: unknown): Set<string> {
   return found;
 }
 
-/** What takes these passwords out of a text. */
+/** What takes these passwords out of a text, however it quotes them. */
 export function passwordRemover(passwords: ReadonlySet<string>, standIn = ''): (text: string) => string {
-  const spellings = new Set([...passwords].flatMap(spellingsOf));
+  // A password may itself look like something quoted.
+  const plain = [...passwords].map(unquoted);
   return (text) => {
+    const said = unquoted(text);
     // A pattern for thousands takes half a second to build, and hardly a text has any of them.
-    const near = [...spellings].filter((spelling) => text.includes(spelling.slice(0, leastOf(spelling))));
-    return near.length === 0 ? text : text.replace(patternOf(near), () => standIn);
+    const near = plain.filter((password) => said.includes(password.slice(0, leastOf(password))));
+    return near.length === 0 ? text : replaceUnquoted(text, patternOf(near), standIn);
   };
 }
 
-function patternOf(spellings: readonly string[]): RegExp {
+function patternOf(passwords: readonly string[]): RegExp {
   // A password may begin with another one.
-  const longestFirst = spellings.toSorted((a, b) => b.length - a.length);
-  const cut = longestFirst.flatMap(beginningsOf).map((part) => `${escape(part)}(?=[.…]*$)`);
+  const longestFirst = passwords.toSorted((a, b) => b.length - a.length);
+  const cut = longestFirst.flatMap(beginningsOf).map((part) => `${escape(part)}${CUT}`);
   return new RegExp([...longestFirst.map(patternOfOne), ...cut].join('|'), 'gu');
 }
 
 /** How much of a password gives something away. */
 const leastOf = ({ length }: string): number => Math.max(MIN_PART_OF_WORD, Math.ceil(length / 2));
 
+/** The end of a text that was shortened, perhaps within a quoted sign. */
+const CUT = String.raw`(?:(?:%\w{0,2})+|&#?\w*|\\\w*)?(?=[.…]*$)`;
+
 /** A text that was shortened may end within a password. */
 const beginningsOf = (password: string): string[] =>
   Array.from({ length: Math.max(0, password.length - leastOf(password)) }, (_, i) => password.slice(0, -i - 1));
-
-/** As itself, in JSON and in an address. */
-const spellingsOf = (password: string): string[] => [
-  password,
-  JSON.stringify(password).slice(1, -1),
-  encodeURIComponent(password.replace(/\p{Surrogate}/gu, '\uFFFD')),
-];
 
 function patternOfOne(password: string): string {
   const escaped = escape(password);

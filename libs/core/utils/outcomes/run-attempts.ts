@@ -115,7 +115,7 @@ const REASONS = {
   },
   'switched-off': {
     ...CLEARS,
-    // By its switch, with all others, or since a step needs the cloud, which the execution mode doesn't allow.
+    // By its switch, or with all others.
     title: 'Automatic runs are on hold',
     explain: (facts) => `${files(facts)} are waiting and run once the workflow runs automatically again.`,
   },

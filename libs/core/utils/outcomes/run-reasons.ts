@@ -28,6 +28,8 @@ export interface RunReasonView {
   readonly id: RunReasonId;
   readonly title: string;
   readonly explanation: string;
+  /** The explanation goes on from the title, and says too little without it. */
+  readonly needsTitle?: true;
   /** What to do next, where there is something to suggest. */
   readonly then?: string;
   readonly fix?: RunFixAction;
@@ -89,7 +91,8 @@ const REASONS = {
   }),
   'format-not-supported': (facts) => ({
     title: `Skipped: ${stepLabel(facts)} can't open ${facts.formatLabel ? `${facts.formatLabel} files` : 'this type of file'}`,
-    explanation: `${stepLabelAtStart(facts)} can't open ${facts.formatLabel ? `${facts.formatLabel} files` : 'this type of file'}.`,
+    explanation: "It wasn't processed or saved.",
+    needsTitle: true,
     ...(facts.converterName
       ? {
           then: `Add "${facts.converterName}" first to include them.`,
@@ -107,7 +110,8 @@ const REASONS = {
       facts.rowNumber && facts.variableName
         ? `Row ${facts.rowNumber} has no value for {{${facts.variableName}}}`
         : 'A row has no value for one of the variables',
-    explanation: "A row of the data file has no value for one of the variables, so its file wasn't made.",
+    explanation: "The file for that row wasn't made.",
+    needsTitle: true,
     fix: { kind: 'choose-file', label: `Open ${facts.dataFileName || 'the data file'}`, purpose: 'data-source' },
   }),
   'file-too-large': () => ({
@@ -117,7 +121,8 @@ const REASONS = {
   }),
   'ostrel-timeout': (facts) => ({
     title: "Ostrel didn't respond in time",
-    explanation: "Ostrel didn't respond in time. This is usually temporary.",
+    explanation: 'This is usually temporary.',
+    needsTitle: true,
     fix: retry(facts),
   }),
   // Earlier versions stored this one also for what the service had looked at and refused.
@@ -131,12 +136,14 @@ const REASONS = {
         },
   'disk-full': (facts) => ({
     title: 'Not enough space on the disk',
-    explanation: `There isn't enough space to save the result to ${outputFolder(facts)}.`,
+    explanation: `The result couldn't be saved to ${outputFolder(facts)}.`,
+    needsTitle: true,
     fix: retry(facts),
   }),
   'folder-not-writable': (facts) => ({
     title: `Not allowed to save in ${outputFolder(facts)}`,
-    explanation: `Ostrel Orvend doesn't have permission to write in ${outputFolder(facts)}.`,
+    explanation: "Ostrel Orvend doesn't have permission to write there.",
+    needsTitle: true,
     fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
   }),
   'results-folder-missing': (facts) => ({
@@ -161,7 +168,8 @@ const REASONS = {
   }),
   'picture-unreadable': (facts) => ({
     title: "Can't read the watermark's picture",
-    explanation: "The watermark's picture can't be read. It may have been moved, renamed or deleted.",
+    explanation: 'It may have been moved, renamed or deleted.',
+    needsTitle: true,
     fix: openSetting('Choose the picture', facts, 'secondFilePath'),
   }),
   'password-needed': (facts) => ({
@@ -201,13 +209,14 @@ const REASONS = {
   }),
   'engine-failed': (facts) => ({
     title: "This computer couldn't process the file",
-    explanation:
-      "This computer couldn't process the file. If it fails again, switch to Hybrid in Settings: then Ostrel steps in.",
+    explanation: 'If it fails again, switch to Hybrid in Settings: then Ostrel steps in.',
+    needsTitle: true,
     fix: retry(facts),
   }),
   'usage-limit': (facts) => ({
     title: "You've reached the Ostrel usage limit",
-    explanation: "You've reached the Ostrel usage limit. Try again later.",
+    explanation: 'Try again later.',
+    needsTitle: true,
     fix: retry(facts),
   }),
   'no-connection': (facts) => ({
@@ -222,7 +231,8 @@ const REASONS = {
   }),
   'account-refused': () => ({
     title: "Ostrel didn't accept your account",
-    explanation: "Ostrel didn't accept your account. Sign in with another one, or ask whoever manages it.",
+    explanation: 'Sign in with another one, or ask whoever manages it.',
+    needsTitle: true,
     fix: { kind: 'run-the-rest', label: 'Change account and retry', signsIn: 'anew' },
   }),
   'linked-elsewhere': (facts) => ({

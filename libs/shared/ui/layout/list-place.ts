@@ -34,10 +34,14 @@ class ListPlaces {
   readonly all = new Map<string, ListPlace>();
 }
 
-/** Outlives the list's page, so that people who come back find the list as they left it. */
+/**
+ * Outlives the list's page, so that people who come back find the list scrolled as they left it. They always find all of
+ * it: what they were looking for then would hide what they look for now.
+ */
 export function injectListPlace(list: string): ListPlace {
   const { all } = inject(ListPlaces);
-  const place = all.get(list) ?? new ListPlace();
+  const left = all.get(list);
+  const place = left && left.tab() === 0 && left.query() === '' ? left : new ListPlace();
   all.set(list, place);
   return place;
 }

@@ -63,6 +63,10 @@ describe('WorkflowsPageComponent', () => {
     await open('/workflows?tab=other');
     await press('Your workflows');
     expect(address()).toBe('/workflows?tab=other');
+
+    await open('/build');
+    await open('/workflows');
+    expect(names()).toHaveLength(2);
   });
 
   it('says whether there is nothing, or nothing that matches', async () => {

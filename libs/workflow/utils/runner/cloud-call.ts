@@ -35,13 +35,22 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
   );
   if (!hasResult(answer)) throw await failureOf(run, step, call, answer);
 
-  const document: unknown = JSON.parse(answer.body);
+  const document = readJson(answer.body);
   const result = RESULT.safeParse(document).data?.result;
   // A failure with a success status would be saved as the data that was asked for.
   if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
     throw await failureOf(run, step, call, answer);
   }
   return result ?? document;
+}
+
+/** The parser's own message would quote the answer, and with it a document. */
+function readJson(body: string): unknown {
+  try {
+    return JSON.parse(body);
+  } catch {
+    throw new Error('The API response is not valid JSON.');
+  }
 }
 
 function failureOf(run: Run, step: RunStep, { inputs }: StepCall, answer: ApiCallResponse) {

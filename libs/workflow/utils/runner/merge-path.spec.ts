@@ -29,9 +29,9 @@ describe('merging', () => {
     [
       'backwards',
       [[MERGE, { mergeOrder: 'desc' }]],
-      ['a.pdf', 'B.pdf'],
-      { 'merged.pdf': 'merge(B+a)' },
-      [2, 0, 0, 0],
+      ['Report (2022).pdf', 'Report.pdf', 'Report (2023).pdf', 'a.pdf'],
+      { 'merged.pdf': 'merge(Report (2023)+Report (2022)+Report+a)' },
+      [4, 0, 0, 0],
       [],
     ],
     [

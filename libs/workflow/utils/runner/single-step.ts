@@ -117,7 +117,9 @@ async function processInCloud(
 }
 
 const NOTHING_TO_REDACT =
-  'Redact found nothing to remove: the Find step before it found nothing in this document. Check what it looks for.';
+  'Redact found nothing to remove — the upstream Extract step detected no matching content in this document. ' +
+  'Check the types Find personal information looks for (or the Find words to redact search terms) ' +
+  'and confirm the document actually contains that content.';
 
 function searchOutdated({ block }: RunStep): StepFailureError {
   return new StepFailureError(

@@ -386,6 +386,12 @@ it('keeps passwords out of everything that it tells, also when a service quotes 
   expect(JSON.stringify(events)).not.toContain('Sömmer');
 });
 
+it('quotes no document that a service answers with in place of a result', async () => {
+  fixture.host.cloud = () => ({ status: 200, ok: true, body: 'Dear Mrs Dorn' });
+  const { events } = await fixture.run(['extract-tables'], ['a.pdf'], { executionMode: 'cloud' });
+  expect(only(events, 'stepFailed')).toMatchObject([{ error: 'The API response is not valid JSON.' }]);
+});
+
 it('takes no longer over a failure because each row of a data file had a password of its own', () => {
   const secrets = new Secrets();
   const start = process.cpuUsage();

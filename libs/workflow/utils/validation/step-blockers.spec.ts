@@ -37,8 +37,8 @@ it.each<[Steps, string[], string]>([
   // The validator's issues come first, wherever they stand.
   [
     ['protect-pdf', 'redact-pdf'],
-    ['1 Redact needs a Find step before it, which says what to remove.', '0 Needs a password.', `1 ${PROTECTED}`],
-    'Step 2 · Redact PDF: Redact needs a Find step before it, which says what to remove.',
+    ['1 Redact needs either an upstream Extract step or manual redactions.', '0 Needs a password.', `1 ${PROTECTED}`],
+    'Step 2 · Redact PDF: Redact needs either an upstream Extract step or manual redactions.',
   ],
 ])('%j', (chain, messages, line) => {
   const steps = workflow(chain);

@@ -86,11 +86,11 @@ it.each<[Steps, Partial<ValidationContext>, string[]]>([
     ],
   ],
   [['unprotect-pdf'], {}, ['warning 0: Unprotect has no password — it will fail on password-protected PDFs.']],
-  [['redact-pdf'], {}, ['error 0: Redact needs a Find step before it, which says what to remove.']],
+  [['redact-pdf'], {}, ['error 0: Redact needs either an upstream Extract step or manual redactions.']],
   [
     [PII, ['redact-pdf', { redactions: '0,1,2,3,4' }]],
     {},
-    ['info 1: Redact removes what the Find step before it finds. The places set by hand are ignored.'],
+    ['info 1: Redact has both upstream boxes and manual redactions — the manual ones are ignored.'],
   ],
   [['set-pdf-properties'], {}, ['warning 0: Set Properties has no values — it will have no effect.']],
   [

@@ -152,6 +152,7 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
     // The step may have another number by now.
     title: problemTitle(counts, input.changedSince || otherSteps.length > 0 ? undefined : stepNumber),
     body: [
+      reason?.needsTitle && `${reason.title}.`,
       reason?.explanation,
       !input.changedSince && reason?.then,
       others.some(({ informational }) => !informational) &&

@@ -20,6 +20,7 @@ import {
   firstBlockerLine,
   fromPersistedSteps,
   isKnownStep,
+  keepsComingBack,
   stepFilesOf,
   validateWorkflow,
   workflowHasCloudOnlySteps,
@@ -96,6 +97,7 @@ export class AutomaticRunStarter {
       this.gate.outOfReach() ??
       (folders && folderProblem(folders)) ??
       endlessWatchReason(wayBack) ??
+      (cause !== 'person' && attempt.waitingFiles.some(keepsComingBack) ? 'results-come-back' : undefined) ??
       // Last, since what comes to a workflow that was stopped for one of these may be results.
       (cause === 'person' ? undefined : hold);
     if (reason) return { started: false, reason };
@@ -109,7 +111,7 @@ export class AutomaticRunStarter {
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
       this.notifications.notify('warning', needsCloud(workflow.name));
-      return { started: false, reason: 'switched-off' };
+      return TOLD;
     }
     const sourceFiles = this.history.filesLeftIn(row.id);
     if (sourceFiles.length === 0) return TOLD;

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConnectivityStore, NotificationStore } from '@orvend/core-data-access';
+import { ConnectivityStore } from '@orvend/core-data-access';
 import type { PersistedStep } from '@orvend/core-utils';
 import { getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
@@ -138,8 +138,7 @@ describe('new files in a watched folder', () => {
       "Step 2 · Teleport PDF: This version of Ostrel Orvend doesn't know this step. Remove it to run the workflow.",
     ]);
     use(step('optimize', 'Optimize PDF'));
-    expect(await refusal()).toEqual(['waiting', 'switched-off', undefined]);
-    expect(window.toasts.at(-1)).toBe(
+    expect(await refusal()).toBe(
       'Watching paused for "Flow a" — it has steps that require the Ostrel cloud and can\'t run in Local only mode. ' +
         'It resumes automatically when you switch to Hybrid or Online only.',
     );
@@ -259,6 +258,17 @@ describe('new files in a watched folder', () => {
     expect(window.stored['savedWorkflows']).toMatchObject([
       { mode: 'auto', watchEnabled: false, watchStopped: reason },
     ]);
+  });
+
+  it('end the watch when they are results that keep coming back, and run if somebody wants it', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    for (const name of ['Report (2022) (2).pdf', 'Book_part1_part2 (2).pdf']) {
+      await window.arrive('a', `/in-a/${name}`);
+      await window.finish(window.runs.at(-1)!);
+    }
+    for (const name of ['one (2) (2) (2).pdf', 'Book_part1_part1_part1.pdf']) await window.arrive('a', `/in-a/${name}`);
+    expect([window.runs.length, window.main.sent('watch:remove')]).toEqual([2, ['a', 'a']]);
+    expect(window.stored['savedWorkflows']).toMatchObject([{ watchEnabled: false, watchStopped: 'results-come-back' }]);
   });
 
   it('take the place of those that failed or waited under the same name', async () => {
@@ -438,23 +448,6 @@ describe('waiting files', () => {
     await window.settle();
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'switched-off', ['/in-a/1.pdf']]]]);
     workflows().set([workflow('a')]);
-    await window.settle();
-    expect(window.ran).toEqual([['/in-a/1.pdf']]);
-  });
-
-  it('wait while a step needs the cloud and the execution mode forbids it, and say so once', async () => {
-    const window = await TestWindow.open({
-      savedWorkflows: [workflow('a', {}, [step('ocr', 'OCR PDF')])],
-      watchFolders: [watchOf('a')],
-      executionMode: 'local',
-    });
-    await window.arrive('a', '/in-a/1.pdf');
-    TestBed.inject(NotificationStore).clear();
-    await act('try-again');
-    await window.settle();
-    expect([window.ran, window.toasts]).toEqual([[], []]);
-    expect(window.attempts).toEqual([['waiting', 'switched-off', ['/in-a/1.pdf']]]);
-    TestBed.inject(SettingsStore).setExecutionMode('hybrid');
     await window.settle();
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
@@ -817,7 +810,9 @@ describe('files that arrived while the application was closed', () => {
     const running = attemptEntry({ ...waitingFor('a', '/in-a/at work.pdf'), reason: 'run-in-progress' }, 'running');
     const waiting = attemptEntry({ ...waitingFor('b', '/in-b/offline.pdf'), reason: 'offline' }, 'waiting');
     const stored = { ...twoWorkflows(), runHistory: [running, waiting], mayBeOutdated: true };
-    const window = await TestWindow.open(stored, { 'watch:catch-up': [arrived('a', '/in-a/1.pdf')] });
+    const window = await TestWindow.open(stored, {
+      'watch:catch-up': [{ ...arrived('a', '/in-a/1.pdf'), mayHaveRun: true }],
+    });
     expect([window.ran, window.attempts]).toEqual([
       [],
       [

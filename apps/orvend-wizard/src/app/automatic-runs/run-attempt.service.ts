@@ -3,11 +3,8 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
-import { SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { LiveRunNotice, WorkflowRunService } from '@orvend/workflow-data-access';
-import { isHeldBack } from '@orvend/workflow-utils';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
@@ -34,7 +31,6 @@ export class RunAttemptService {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly gate = inject(AutomaticRunGate);
   private readonly starter = inject(AutomaticRunStarter);
-  private readonly settings = inject(SettingsStore);
   private readonly destroyRef = inject(DestroyRef);
 
   private hasBegun = false;
@@ -44,7 +40,7 @@ export class RunAttemptService {
   private readonly watching = computed(() =>
     this.workflows
       .savedWorkflows()
-      .flatMap((workflow) => (this.isOn(workflow) ? workflow.id : []))
+      .flatMap((workflow) => (workflow.watchEnabled ? workflow.id : []))
       .join(),
   );
 
@@ -253,17 +249,8 @@ export class RunAttemptService {
     return this.waiting().find((row) => row.id === id);
   }
 
-  private workflowOf({ workflowId }: AttemptEntry): SavedWorkflowEntry | undefined {
-    return this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
-  }
-
-  private isSwitchedOff(row: AttemptEntry): boolean {
-    const workflow = this.workflowOf(row);
-    return workflow !== undefined && !this.isOn(workflow);
-  }
-
-  /** A workflow that the execution mode holds back reads "paused": its files are promised a run once it goes on. */
-  private isOn(workflow: SavedWorkflowEntry): boolean {
-    return workflow.watchEnabled === true && !isHeldBack(workflow, this.settings.settings().executionMode);
+  private isSwitchedOff({ workflowId }: AttemptEntry): boolean {
+    const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
+    return workflow !== undefined && !workflow.watchEnabled;
   }
 }

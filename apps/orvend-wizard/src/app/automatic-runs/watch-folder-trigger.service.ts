@@ -42,7 +42,6 @@ export class WatchFolderTriggerService {
   private readonly started = signal(false);
   private reconciled = false;
   private catchupAsked = false;
-  private mayBeOutdated = false;
 
   constructor() {
     // The settings or the workflows may come late, when their first read failed.
@@ -56,11 +55,10 @@ export class WatchFolderTriggerService {
   }
 
   /**
-   * Needs the settings, the workflows and the history. When these may be outdated, files that they call new may have run
+   * Needs the settings, the workflows and the history. When these may be outdated, files that wait in them may have run
    * already, so none of them runs without asking.
    */
   start(mayBeOutdated: boolean): void {
-    this.mayBeOutdated = mayBeOutdated;
     this.reconcile();
     // Before any run starts: the rows that are marked as running belong to runs that were cut off.
     this.attempts.begin(mayBeOutdated);
@@ -156,8 +154,8 @@ export class WatchFolderTriggerService {
   private takeMissed(item: WatchCatchupItem): void {
     const files = item.files.filter((file) => !this.attempts.isFromBefore(item.workflowId, file));
     if (files.length === 0) return;
-    if (this.mayBeOutdated) this.tellOfDoubt();
-    if (this.mayBeOutdated || files.length > CATCHUP_AUTO_RUN_LIMIT) {
+    if (item.mayHaveRun) this.tellOfDoubt();
+    if (item.mayHaveRun || files.length > CATCHUP_AUTO_RUN_LIMIT) {
       this.attempts.record({ ...arrivedFiles(item), files, reason: 'not-now' });
     } else {
       void this.take({ ...item, files });

@@ -20,8 +20,11 @@ const MAX_WORD = 40;
 
 /** The sentence of a failed cloud call: what was tried, the status where it helps, and what the service said. */
 export function apiFailureMessage(action: string, { status, body }: FailedAnswer): string {
-  const shownStatus = status === 0 || isSuccessStatus(status) ? '' : ` (${status})`;
-  const sentence = `${action}${shownStatus}${describeApiError(body)}`;
+  const isSuccess = isSuccessStatus(status);
+  const shownStatus = status === 0 || isSuccess ? '' : ` (${status})`;
+  // Other text that comes with a success status is a document's, or a part of one.
+  const detail = isSuccess && !readProblem(body) ? '' : describeApiError(body);
+  const sentence = `${action}${shownStatus}${detail}`;
   return /[.!?]$/.test(sentence) ? sentence : `${sentence}.`;
 }
 

@@ -49,6 +49,7 @@ describe('a failed cloud answer', () => {
     [{ status: 500, body: '' }, ' (500).'],
     [json(422, { error: { title: 'Unsupported file' } }), ' (422): Unsupported file.'],
     [json(200, { error: { title: 'OCR failed!' } }), ': OCR failed!'],
+    [{ status: 206, body: 'Dear Mrs Dorn, your salary' }, '.'],
     [json(400, { detail: ' ', message: 'Not reached' }), ' (400).'],
     [json(400, { detail: null, message: ' Reached ' }), ' (400): Reached.'],
     [json(400, ['no record']), ' (400).'],

@@ -58,10 +58,10 @@ export const RULES_BY_METHOD: ReadonlyMap<BlockMethod, StepRules> = new Map<Bloc
   [
     'redact',
     ({ step, found }) => [
-      error(lacksRedactSource(step, found), 'Redact needs a Find step before it, which says what to remove.'),
+      error(lacksRedactSource(step, found), 'Redact needs either an upstream Extract step or manual redactions.'),
       info(
         found === 'boxes' && !isBlank(step.parameterValues, 'redactions'),
-        'Redact removes what the Find step before it finds. The places set by hand are ignored.',
+        'Redact has both upstream boxes and manual redactions — the manual ones are ignored.',
       ),
     ],
   ],
