@@ -15,7 +15,7 @@ describe('opening a PDF', () => {
   let opener: PdfOpener;
 
   beforeAll(async () => {
-    program = await bundleForTest(['host/pdf-opening/pdf-opening.worker.ts']);
+    program = await bundleForTest(['host/pdf-looks/pdf-opening/pdf-opening.worker.ts']);
     opener = new PdfOpener(pathToFileURL(`${program.folder}/pdf-opening.worker.js`).href);
   });
   afterAll(async () => {

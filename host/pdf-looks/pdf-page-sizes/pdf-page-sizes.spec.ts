@@ -13,7 +13,7 @@ describe('the page sizes of a file', () => {
   let reader: PageSizeReader;
 
   beforeAll(async () => {
-    program = await bundleForTest(['host/pdf-page-sizes/page-sizes.worker.ts']);
+    program = await bundleForTest(['host/pdf-looks/pdf-page-sizes/page-sizes.worker.ts']);
     reader = new PageSizeReader(pathToFileURL(`${program.folder}/page-sizes.worker.js`).href);
   });
   afterAll(async () => {
