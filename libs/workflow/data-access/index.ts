@@ -1,6 +1,6 @@
 export { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from './folder-watches';
 export { readDataFile } from './read-data-file';
-export type { WorkflowRunSnapshot } from './run/live-run';
+export type { WorkflowRunSnapshot } from './run/run-snapshot';
 export { LiveRunNotice } from './run/live-run-notice';
 export { RUNNER_FACTORY, WorkflowRunService } from './run/workflow-run.service';
 export type { RunnerFactory } from './run/workflow-run.service';

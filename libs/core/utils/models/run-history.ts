@@ -1,9 +1,23 @@
 import type { RunTrigger } from '../analytics/run-trigger';
+import type { DataRowsLeft } from '../outcomes/data-rows';
 import type { MissingWords } from '../outcomes/missing-words';
 import type { RunAttempt } from '../outcomes/run-attempts';
 import type { RunReasonId } from '../outcomes/run-reasons';
-import type { RunUnfinishedFiles } from '../outcomes/unfinished-files';
 import type { StepFailureKind, StepSkipKind } from './run-event';
+
+/** The source files that a run did not come through with. */
+export interface RunUnfinishedFiles {
+  /** Names without folders, in source order. An old run may have lost them. */
+  readonly fileNames: readonly string[];
+  /** Their true number, also without the names; of documents made from data rows, if there are such. */
+  readonly count: number;
+  /** The files make the documents of these rows. */
+  readonly dataRows?: DataRowsLeft | undefined;
+  /** Documents that were merged without them, and have to run again with them for a merged one that is whole. */
+  readonly merged?: readonly string[];
+  /** Why the run didn't reach them: the application ended before it. */
+  readonly cutOffBy?: 'quit' | 'crash';
+}
 
 /** "excluded": the person removed the file at a review. */
 export type RunFileOutcome = 'saved' | 'failed' | 'skipped' | 'excluded';

@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '../models/run-history';
-import type { RunUnfinishedFiles } from './unfinished-files';
+import type { RunUnfinishedFiles } from '../models/run-history';
 
 /** Names that a row keeps of documents that run again: they explain its log, of which nobody reads more. */
 const MAX_RERUN_FILES = 500;

@@ -1,24 +1,11 @@
 import { getFileName } from '../constants/path-names';
 import type { RunEvent } from '../models/run-event';
+import type { RunUnfinishedFiles } from '../models/run-history';
 import type { DataRowsLeft } from './data-rows';
 import { readDataRows } from './data-rows';
 import { RunDigest } from './run-digest';
 import type { RunDocuments } from './run-documents';
 import { isSkipReason } from './run-reasons';
-
-/** The source files that a run did not come through with. */
-export interface RunUnfinishedFiles {
-  /** Names without folders, in source order. An old run may have lost them. */
-  readonly fileNames: readonly string[];
-  /** Their true number, also without the names; of documents made from data rows, if there are such. */
-  readonly count: number;
-  /** The files make the documents of these rows. */
-  readonly dataRows?: DataRowsLeft | undefined;
-  /** Documents that were merged without them, and have to run again with them for a merged one that is whole. */
-  readonly merged?: readonly string[];
-  /** Why the run didn't reach them: the application ended before it. */
-  readonly cutOffBy?: 'quit' | 'crash';
-}
 
 /** What a run has left to do. */
 export interface RunLeftovers {

@@ -3,7 +3,8 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
 import { leftoversOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
-import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+import type { LiveRun } from './live-run';
+import type { WorkflowRunSnapshot } from './run-snapshot';
 import { rowOf } from './run-row';
 
 /** The time between two notes of what runs have saved; each note writes the whole history. */

@@ -1,35 +1,11 @@
 import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { ConnectivityStore } from '@orvend/core-data-access';
-import type { DataRowsLeft, RunCompletedEvent, RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
+import type { RunCompletedEvent, RunEvent } from '@orvend/core-utils';
 import { RunDigest, RunEventType } from '@orvend/core-utils';
 import type { ReviewDecision, RunnerState } from '@orvend/workflow-utils';
 import { MainProcessTransport } from './main-process-transport';
 import { RunAnalytics } from './run-analytics';
-
-/** One run as it was asked for. Whatever changes in the builder meanwhile, the run and its record keep to this. */
-export interface WorkflowRunSnapshot {
-  readonly workflowId: string;
-  /** May be empty. */
-  readonly workflowName: string;
-  readonly steps: readonly WorkflowStep[];
-  /** Full paths, in the order in which they run. */
-  readonly sourceFiles: readonly string[];
-  readonly sourceFolder: string;
-  /** The results folder. */
-  readonly destFolder: string;
-  readonly baseUrl: string;
-  readonly creditsEstimate: number;
-  /** ISO 8601 UTC. */
-  readonly startedAt: string;
-  readonly namingTemplate?: string | undefined;
-  /** The most files at the same time; 1 when absent. */
-  readonly concurrency?: number | undefined;
-  readonly trigger: RunTrigger;
-  /** The data rows to make documents from. Absent: all. */
-  readonly dataRows?: DataRowsLeft | undefined;
-  /** The id of the hidden row in History that already holds the files; a run by hand gets a row of its own. */
-  readonly rowId?: string | undefined;
-}
+import type { WorkflowRunSnapshot } from './run-snapshot';
 
 /** What the service knows of a run from its reservation to its end. */
 export class LiveRun {

@@ -10,7 +10,18 @@ import type {
 } from '@orvend/core-utils';
 import { AnalyticsEventName, phaseOfCompletedRun, RunEventType } from '@orvend/core-utils';
 import type { LocalFallbackInfo, ReviewDecision } from '@orvend/workflow-utils';
-import type { LiveRun } from './live-run';
+import type { MainProcessTransport } from './main-process-transport';
+import type { WorkflowRunSnapshot } from './run-snapshot';
+
+interface ReportedRun {
+  readonly runId: string;
+  readonly workflowId: string;
+  readonly snapshot?: WorkflowRunSnapshot;
+  readonly completedFiles: number;
+  readonly completedSteps: number;
+  readonly executionMode: 'cloud' | 'local' | 'mixed';
+  readonly transport: Pick<MainProcessTransport, 'inFlight'>;
+}
 
 type StepReference = Pick<StepStartedEvent, 'fileIndex' | 'stepIndex' | 'blockId'>;
 
@@ -24,7 +35,7 @@ export class RunAnalytics {
 
   constructor(
     private readonly analytics: Pick<AnalyticsService, 'track'>,
-    private readonly run: LiveRun,
+    private readonly run: ReportedRun,
   ) {}
 
   report(event: RunEvent): void {

@@ -5,7 +5,8 @@ import { formatRunLog, getFileName, leftoversOf, unfinishedFilesFrom } from '@or
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '../workflow-store';
-import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+import type { LiveRun } from './live-run';
+import type { WorkflowRunSnapshot } from './run-snapshot';
 import { rowOf } from './run-row';
 
 /** Events between which the page gets its turn: the text of a large run takes its time, and so does sending it. */

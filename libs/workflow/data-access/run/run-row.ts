@@ -1,6 +1,7 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { countRunDocuments, fileResultsOf, runResultDetailOf } from '@orvend/core-utils';
-import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+import type { LiveRun } from './live-run';
+import type { WorkflowRunSnapshot } from './run-snapshot';
 
 /** A run's row in History as it would read if the run ended now, but for the files that it has left. */
 export function rowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {

@@ -8,7 +8,7 @@ import type { RunRequest } from '@orvend/workflow-utils';
 import { Subject } from 'rxjs';
 import { MainProcess } from '../../../bridge/data-access/testing/main-process';
 import { WorkflowStore } from '../workflow-store';
-import type { WorkflowRunSnapshot } from './live-run';
+import type { WorkflowRunSnapshot } from './run-snapshot';
 import { RUNNER_FACTORY, WorkflowRunService } from './workflow-run.service';
 
 type Untimed<Event> = Event extends RunEvent ? Omit<Event, 'timestampUtc'> : never;

@@ -11,7 +11,7 @@ import { createWorkflowRunner } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
 import { HiddenRows } from './hidden-rows';
 import { InTurns } from './in-turns';
-import type { WorkflowRunSnapshot } from './live-run';
+import type { WorkflowRunSnapshot } from './run-snapshot';
 import { LiveRun } from './live-run';
 import type { RunRecordedListener } from './run-recorder';
 import { RunRecorder } from './run-recorder';

@@ -1,7 +1,8 @@
 import type { DataRowSource } from '@orvend/bridge-contract';
 import { RunEventType } from '@orvend/core-utils';
-import type { DataRow } from './data-rows';
-import { parseDataSource, resolveOutputBaseName, resolveWithCollisionSuffix } from './data-rows';
+import type { DataRow } from './data-source';
+import { parseDataSource } from './data-source';
+import { resolveOutputBaseName, resolveWithCollisionSuffix } from './result-names';
 import { FileTracker } from './file-tracker';
 import type { Run, RunStep } from './run';
 import { eventFields } from './run';

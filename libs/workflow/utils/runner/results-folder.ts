@@ -2,7 +2,7 @@ import type { ResultSource } from '@orvend/bridge-contract';
 import { failedBecauseOf } from '@orvend/core-utils';
 import { atMost } from './at-most';
 import type { RunnerTransport, SavedResult } from './contract';
-import { plainFileName, reserveUniqueFileName } from './data-rows';
+import { plainFileName, reserveUniqueFileName } from './result-names';
 import { CANCELLED_MESSAGE, classifyStepReason } from './failures';
 import type { FileAccess } from './file-access';
 import { joinPath } from './paths';

@@ -5,7 +5,7 @@ import { methodOf } from '../local-engine/step-method';
 import type { RunnerTransport } from './contract';
 import { NO_FILES } from './completions';
 import { importData } from './data-documents';
-import { findImportDataStep } from './data-rows';
+import { findImportDataStep } from './data-source';
 import { StepFailureError } from './failures';
 import { MergePath } from './merge-path';
 import type { Run, RunStep } from './run';

@@ -1,6 +1,7 @@
 import type { WorkflowVariables } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
-import { parseDataSource, reserveUniqueFileName, resolveOutputBaseName, resolveWithCollisionSuffix } from './index';
+import { parseDataSource } from './data-source';
+import { reserveUniqueFileName, resolveOutputBaseName, resolveWithCollisionSuffix } from './result-names';
 
 const read = (text: string, path = '/data/rows.csv') => {
   const { columns, rows, hasHeaders } = parseDataSource(new TextEncoder().encode(text), path);

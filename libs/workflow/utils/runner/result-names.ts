@@ -1,6 +1,6 @@
 import type { WorkflowVariables } from '@orvend/core-utils';
 import { cutToBytes, fileNameOf } from '@orvend/core-utils';
-import { resolveTemplate } from '../request/template-variables';
+import { resolveTemplate } from './request/template-variables';
 
 /**
  * The name of a data row's output: folders joined by "/", no extension. The template is cut into folders before any

@@ -1,2 +1,0 @@
-export * from './data-source';
-export * from './output-names';
