@@ -6,10 +6,14 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { LOCKED_EARLY } from './notes';
 import { planFor } from './plan';
-import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE, plain, withAnswer } from './questions';
-import type { Asked, QuestionRow } from './questions';
+import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE } from './questions';
+import type { QuestionRow } from './questions';
+import { planAfter } from './reply-plan';
+import { plain, withAnswer } from './replies';
+import type { Asked } from './replies';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
+import { textOn } from './topics';
 import type { Plan } from './telling';
 import type { Outcome } from './summary';
 
@@ -52,7 +56,7 @@ function wishOf(request: AssistantRequest): Asked {
   return outcomesOf(request.messages.slice(lastWishAt(request) + 1))
     .filter(isAnswered)
     .reduce(
-      (wish, { input, value }) => withAnswer(wish, input.question, [value.chosen].flat().map(String), request.blocks),
+      (wish, { input, value }) => withAnswer(wish, input, [value.chosen].flat().map(String), request.blocks),
       plain(lastWish(request)),
     );
 }
@@ -61,8 +65,8 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
   if (asked.text.length > MAX_WISH_LENGTH)
     return say('That is too long for me: say in a few sentences what should happen.');
-  if (asked.text === '' && asked.picked.length === 0) return say('All right, nothing has changed.');
-  const plan = planFor(asked, request);
+  const plan = planAfter(asked, request);
+  if (!plan) return say(textOn('never-mind'));
   // What a run's log tells may be all that there is to say.
   if (plan.calls.some(isLookBack)) return use(plan.calls, '');
   const text = textIn(plan);
@@ -70,7 +74,8 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   return plan.calls.length > 0 ? use(plan.calls, text) : say(text);
 }
 
-const textIn = ({ notes }: Plan): string => notes.filter(Boolean).join('\n\n');
+const textIn = ({ notes, offer }: Plan): string =>
+  [...notes, offer && `I would ${offer.join(', ')}.`].filter(Boolean).join('\n\n');
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
 function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {

@@ -90,7 +90,7 @@ describe('assistant', () => {
   it.each<[wish: string, answer: object, steps: string[]]>([
     ['tidy up my scans', picked('Make text searchable', 'Make files smaller'), ['ocr-pdf', 'optimize-pdf']],
     ['convert everything to pdf and merge it', picked('Photos and other images'), ['image-to-pdf', 'merge-pdfs']],
-    ['convert everything to pdf and merge it', picked('excel files'), ['office-to-pdf', 'merge-pdfs']],
+    ['convert everything to pdf and merge it', picked('excel'), ['office-to-pdf', 'merge-pdfs']],
     ['clean these up', picked('just make them smaller'), ['optimize-pdf']],
     ['redact them and add a password', picked('Personal information'), ['extract-pii', 'redact-pdf', 'protect-pdf']],
   ])('asks what “%s” means, and builds what %j says', async (wish, answer, steps) => {

@@ -4,7 +4,7 @@ import type { Call, Draft } from './draft';
 import { nameIn } from './meaning/reader';
 import type { Message } from './message';
 import { textOn } from './topics';
-import { changeToUndo, takeBack } from './undo';
+import { changeToUndo, hasChangedSince, takeBack } from './undo';
 
 const SAY_WHAT =
   'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.';
@@ -14,7 +14,7 @@ type Command = (
   draft: Draft,
   request: AssistantRequest,
   name: string | undefined,
-) => { call?: Call; notes?: readonly string[] };
+) => { call?: Call; notes?: readonly string[]; mustShow?: boolean };
 
 const COMMANDS: Readonly<Record<string, Command>> = {
   new: ({ calls, lengthBefore }) =>
@@ -23,10 +23,12 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   clear: ({ lengthBefore }) => (lengthBefore === 0 ? { notes: ['There are no steps yet.'] } : {}),
   undo: (draft, request) => {
     const change = changeToUndo(request);
-    return change ? { notes: takeBack(change, draft) } : {};
+    if (!change) return {};
+    const mustShow = hasChangedSince(change, draft);
+    return { notes: takeBack(change, draft), mustShow };
   },
   name: (draft, _, name) => {
-    if (name) return { call: { name: 'set_workflow_meta', input: { name } } };
+    if (name) return { call: { name: 'set_workflow_meta', input: { name }, deed: `call the workflow “${name}”` } };
     return draft.calls.length > 0 ? {} : { notes: ['What should the workflow be called?'] };
   },
   'results-folder': (_, __, name) => {
@@ -38,7 +40,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     draft.sort();
     return {};
   },
-  save: () => ({ call: { name: 'save_workflow', input: {} } }),
+  save: () => ({ call: { name: 'save_workflow', input: {}, deed: 'save the workflow' } }),
   run: () => ({ call: { name: 'run_workflow', input: {}, deed: 'run the workflow' } }),
 };
 
@@ -46,11 +48,16 @@ export const isCommand = (label: string): boolean => label in COMMANDS;
 const commandsIn = ({ readings }: Message): string[] =>
   Object.keys(COMMANDS).filter((label) => (readings.get(label) ?? 0) > SURE);
 
-export function obey(message: Message, draft: Draft, request: AssistantRequest): [Call[], string[]] {
+/** Answers what has to be called and said for these, and whether the person has to see it first. */
+export function obey(message: Message, draft: Draft, request: AssistantRequest): [Call[], string[], boolean] {
   const commands = commandsIn(message);
   const name = commands.some((label) => label === 'name' || label === 'results-folder')
     ? nameIn(message.text)
     : undefined;
-  const done = commands.map((label) => COMMANDS[label]?.(draft, request, name));
-  return [done.flatMap((each) => each?.call ?? []), done.flatMap((each) => each?.notes ?? [])];
+  const done = commands.flatMap((label) => COMMANDS[label]?.(draft, request, name) ?? []);
+  return [
+    done.flatMap(({ call }) => call ?? []),
+    done.flatMap(({ notes = [] }) => notes),
+    done.some(({ mustShow }) => mustShow),
+  ];
 }

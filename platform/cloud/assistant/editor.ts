@@ -2,7 +2,6 @@ import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
 import type { Draft } from './draft';
 import { Editing } from './editing/editing';
 import { hide } from './editing/hiding';
-import { placesIn } from './editing/step-places';
 import { placeBesideMerge, putInOrder } from './editing/step-order';
 import { settingsFor } from './editing/step-settings';
 import { chanceOf, chanceToStay, stepsTo } from './message';
@@ -10,7 +9,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsPdf, wantsSharp } from './reading/manner';
+import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsSharp } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
@@ -25,15 +24,12 @@ const RETURNS = ['office-to-pdf', 'pdf-to-office'];
 const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const ENDS = ['pdf-to-office', 'pdf-to-image'];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
-const TAKE_PDFS = [...ENDS, 'merge-pdfs'];
 
 /** Changes the steps as a message says. */
 export function edit(draft: Draft, message: Message): Editing {
   const editing = new Editing(draft, message);
-  // "Take step 2 out" names it exactly.
-  const isByPlace = placesIn(message.text, draft);
-  if (!isByPlace) for (const id of stepsTo('remove', message)) editing.drop(id);
-  for (const id of wantedSteps(editing, isByPlace)) {
+  for (const id of stepsTo('remove', message)) editing.drop(id);
+  for (const id of wantedSteps(editing)) {
     if (id === 'redact-pdf') hide(editing);
     else give(editing, id);
   }
@@ -43,14 +39,14 @@ export function edit(draft: Draft, message: Message): Editing {
   return editing;
 }
 
-/** The steps that shall be there, in the order in which they do their work. */
-function wantedSteps({ message, stands }: Editing, isByPlace: boolean): string[] {
+/** The steps that shall be there, in the order in which they are named. */
+function wantedSteps(editing: Editing): string[] {
+  const { message, stands } = editing;
   // What covers the text is complained about rather than changed.
   const isTooStrong = faintIn(message.text) !== null && chanceOf(message, 'Where does the picture go?') > LIKELY;
-  const wanted = [...stepsTo('add', message), ...stepsTo('change', message)]
-    // "Take steps 2 and 3 out" names no pages.
-    .filter((id) => !isByPlace || chanceToStay(message, id) > SURE)
-    .concat(isTooStrong && stands(WATERMARK) ? WATERMARK : []);
+  const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].concat(
+    isTooStrong && stands(WATERMARK) ? WATERMARK : [],
+  );
   // Few make PDFs of Word files to make Word files of them.
   const isBack = (id: string): boolean =>
     (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
@@ -67,11 +63,13 @@ function wantedSteps({ message, stands }: Editing, isByPlace: boolean): string[]
     KINDS.every(([, files]) => files.test(message.text));
   const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
   const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isBack(id) && !isApart(id) ? id : []));
+  if (ids.length < 2) return ids;
+  const placeOf = (id: string): number => editing.order.placeOf(id) ?? 0;
   // Only one of these can stand: the likelier.
   return ids.sort((a, b) =>
     [ENDS, MAKE_PDFS].some((rivals) => rivals.includes(a) && rivals.includes(b))
       ? chanceToStay(message, b) - chanceToStay(message, a)
-      : 0,
+      : placeOf(a) - placeOf(b),
   );
 }
 
@@ -135,10 +133,7 @@ function refuse(editing: Editing, id: string, blocker: string): void {
 function check(editing: Editing): void {
   const { draft, message, touched, paged, stands } = editing;
   const pagesOf = (id: string): string | undefined => draft.valuesAt(draft.indexOf(id))['pageIndices'];
-  const mayBecomePdf =
-    draft.lengthBefore === 0 && touched.size > 0 && !TAKE_PDFS.some(stands) && wantsPdf(message.text);
-  if (!MAKE_PDFS.some(stands) && (mayBecomePdf || chanceOf(message, 'vague-pdf') > POSSIBLE))
-    editing.ask(questions.FROM_WHAT);
+  if (!MAKE_PDFS.some(stands) && chanceOf(message, 'vague-pdf') > POSSIBLE) editing.ask(questions.FROM_WHAT);
   // Without pages, these steps would take any.
   for (const id of NEEDS_PAGES) {
     if (!touched.has(id) || paged.has(id) || pagesOf(id)) continue;

@@ -10,6 +10,8 @@ export interface Message {
   readonly readings: Readings;
   /** What was picked instead of typed, by the labels of the examples. */
   readonly picked: readonly string[];
+  /** Whether it was typed while a question was open. */
+  readonly isReply: boolean;
   /** What stood when it was written. */
   readonly standing: Standing;
 }

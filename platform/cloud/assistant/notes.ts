@@ -1,8 +1,6 @@
 /** What the person has to know about a change. */
 export const staysReadable = (kinds: readonly string[]): string =>
   `That leaves this readable: ${kinds.join(', ')}. If it has to go as well, say so.`;
-export const WHICH_WORDS = 'Which words exactly? Say these alone, such as “black out Anna Berg and Pike”.';
-export const WHICH_RIGHTS = 'What may others do? Say that alone, such as “they may print, but not copy”.';
 export const STILL_LOCKED =
   'They still ask for the password to open them, if there is one: delete it in the step’s settings if everybody may read them.';
 export const SPLIT_IS_LAST =
@@ -14,3 +12,4 @@ export const ONE_WAY =
   'One turn after the other: say first which pages turn one way, such as “turn pages 2 and 3 to the right”.';
 export const SAME_LENGTH =
   'Steps go by page numbers, the same in every file, so this can’t fit files of different lengths. Put those with equally many pages into a folder of their own, and say how many.';
+export const OTHER_PAGES_GO = 'All other pages come into none of the new files: only your own files still have them.';

@@ -5,17 +5,19 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { edit } from './editor';
 import type { Editing } from './editing/editing';
-import { removalsIn } from './editing/step-places';
-import { freshStartIn, readAfresh } from './fresh-start';
+import { obeyExactly } from './editing/step-places';
 import { isForeign } from './meaning/everyday';
 import { read } from './meaning/reader';
 import type { Readings } from './meaning/reader';
 import { isDeed } from './meaning/sides';
+import { idsIn } from './meaning/standing';
 import type { Standing } from './meaning/standing';
 import type { Message } from './message';
-import { DO_THAT, WHAT, sentences } from './questions';
-import type { Asked } from './questions';
+import { DO_THAT, WHAT } from './questions';
+import { sentences } from './replies';
+import type { Asked } from './replies';
 import { neededFor } from './safeguards';
+import { isQuestion } from './reading/manner';
 import { FINDERS } from './steps';
 import { answersBeside, tell } from './telling';
 import type { Plan } from './telling';
@@ -33,23 +35,27 @@ const trustIn = ({ readings }: Message, { chance: all }: Editing, canWait: boole
     all,
   );
 
-/** "Can you make it smaller?" is a wish. */
-const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
-/** A question changes nothing that stands, whether or not it has its sign. */
-const isQuestion = (text: string): boolean =>
-  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b/i.test(text) &&
-  !POLITE.test(text);
-
 /** Whether a label is what these calls do, or what is told beside them. */
 const isIn =
-  (calls: readonly Call[], { readings }: Message) =>
+  (calls: readonly Call[], { readings, standing }: Message) =>
   (label: string): boolean => {
-    const steps = calls.map(({ step = '' }) => (FINDERS.includes(step) ? 'redact-pdf' : step));
+    // "Merge first, and black out after that" moves one, and speaks of both.
+    const others = calls.some(({ name }) => name === 'move_step') ? idsIn(standing) : [];
+    const steps = [...calls.map(({ step = '' }) => step), ...others].map((id) =>
+      FINDERS.includes(id) ? 'redact-pdf' : id,
+    );
     if (label.startsWith('move ')) return calls.some(({ name }) => name === 'move_step');
     if (isCommand(label) || textOn(label)) return (readings.get(label) ?? 0) > LIKELY;
     // "Make PDFs" says nothing of the files that they come from.
     const makesPdfs = /^vague-pdf$|^add .*-to-pdf$/.test(label);
-    return steps.some((step) => label.split(' ').includes(step) || (makesPdfs && step.endsWith('-to-pdf')));
+    // "The password is Elm#4x, take it off"
+    const isLock = label.endsWith('protect-pdf');
+    return steps.some(
+      (step) =>
+        label.split(' ').includes(step) ||
+        (makesPdfs && step.endsWith('-to-pdf')) ||
+        (isLock && step.endsWith('protect-pdf')),
+    );
   };
 
 /** What was picked needs no reading. */
@@ -65,27 +71,33 @@ function readingsOf({ text, picked, left }: Asked, standing: Standing): Readings
 /** One rule for everything: what is sure is done, and all else is offered. */
 export function planFor(given: Asked, request: AssistantRequest): Plan {
   const draft = new Draft(request);
-  const removals = removalsIn(given.text, draft);
-  const asked = removals.length > 0 ? { ...given, text: '', picked: removals } : given;
+  const isExact = obeyExactly(given.text, draft);
+  if (isExact && draft.calls.length === 0) return { calls: [], notes: [textOn('Does the order of the steps matter?')] };
+  const asked = isExact ? { ...given, text: '' } : given;
   const { text, settled, isAgreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const besideOld = readingsOf(asked, draft.standing);
-  const fresh = freshStartIn(text, draft.standing, besideOld);
-  if (fresh?.[0] === 'new') draft.startNew();
+  const [chanceOfNew = 0, chanceOfNone = 0] = ['new', 'clear'].map((label) => besideOld.get(label));
+  const fresh = chanceOfNew > SURE ? 'new' : chanceOfNone > LIKELY ? 'clear' : undefined;
+  if (fresh === 'new') draft.startNew();
   else if (fresh) draft.remove(...draft.ids.keys());
-  const readings = fresh ? readAfresh(besideOld, readingsOf(asked, draft.standing), fresh) : besideOld;
+  // "Forget it, start over" is no end.
+  const readings = fresh
+    ? new Map([...readingsOf(asked, draft.standing), [fresh, besideOld.get(fresh) ?? 0], ['never-mind', 0]])
+    : besideOld;
   const message: Message = {
     text: sentences(text, asked.details),
     settled,
     readings,
     picked: asked.picked,
+    isReply: asked.mustShow ?? false,
     standing: draft.standing,
   };
   const editing = edit(draft, message);
   const { told, question } = editing;
   if (editing.unclear) return { calls: [], notes: [editing.unclear] };
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
-  const [others, replies] = obey(message, draft, request);
+  const [others, replies, mustShow] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
   const notes = [...new Set([...told, ...replies])];
   // Whoever agrees has read all this, and whoever has picked an answer was understood.
@@ -110,17 +122,16 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   const isSure =
     !isVague &&
     !editing.mustShow &&
-    !asked.isReply &&
+    !mustShow &&
     trust > least &&
     calls.every((call) => trust > neededFor(call, draft, unheard.length > 0 || text.includes('?')));
-  if (deeds.length === 0 || settled.length > 0 || isSure) return { calls, notes };
+  if (deeds.length === 0 || (!asked.mustShow && ((settled.length > 0 && !editing.mustShow) || isSure)))
+    return { calls, notes };
   // Half of those who seem to want a step gone want it changed.
   // Whoever sees what would be done sees what was missed.
   const isLikely =
     isRemoval && !fresh
       ? trust > SURE
       : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY);
-  return isLikely
-    ? { calls: [], notes: [...notes, `I would ${deeds.join(', ')}.`], question: DO_THAT }
-    : tell(message, new Draft(request), request);
+  return isLikely ? { calls: [], notes, offer: deeds, question: DO_THAT } : tell(message, new Draft(request), request);
 }

@@ -1,4 +1,3 @@
-import type { AssistantBlock } from './assistant-request';
 import type { Draft } from './draft';
 import { rowOf } from './steps';
 import { ANSWERS } from './topics';
@@ -21,7 +20,7 @@ interface QuestionOption {
   readonly says: string;
 }
 
-const option = (label: string, ...means: readonly string[]): QuestionOption => ({ label, means, says: '' });
+export const option = (label: string, ...means: readonly string[]): QuestionOption => ({ label, means, says: '' });
 /** An answer that names a value: "Pages 1 and 2". */
 const words = (label: string, says = label): QuestionOption => ({ label, means: [], says });
 const ask = (question: string, ...options: readonly QuestionOption[]): QuestionRow => ({ question, options });
@@ -50,7 +49,10 @@ export const WHICH_PAGES: QuestionRow = {
     'Which pages? Steps know them by their numbers alone. Pick them, or type theirs.',
     ...['Page 1', 'Page 2', 'Pages 1 and 2', 'Pages 2 and 3'].map((each) => words(each)),
   ),
-  typed: (answer) => (/^\d/.test(answer) ? `pages ${answer}` : undefined),
+  typed: (answer) =>
+    /^(?:pages? )?\d+(?:\s*(?:[-–,&+]|and|to)\s*\d+)*$/i.test(answer)
+      ? `pages ${answer.replace(/^pages? /i, '')}`
+      : undefined,
 };
 /** Nobody wants the same pages gone and in a file of their own. */
 export const STAY_OR_GO = ask(
@@ -70,18 +72,20 @@ export const PAGES_OF_WHAT = ask(
   words('Of each file, before they are merged', 'of each file'),
   words('Of the merged file', 'of the merged file'),
 );
-/** Offers lengths that can be cut into parts of that size. */
-export const howManyPages = (size: number): QuestionRow => ({
+/** Offers lengths that can be cut into parts of that size; "1 page" can't. */
+export const howManyPages = (size: number, isCut = false, isAgain = false): QuestionRow => ({
   ...ask(
-    'How many pages does each document have? Steps go by page numbers, the same in every file. Pick, or type it.',
-    ...[2, 3, 4].map((parts) => words(`${parts * size} pages`)),
-    words('They differ', ''),
+    isAgain
+      ? 'So few? Count all pages that such a file has now, not only those of one part.'
+      : 'How many pages does each of your files have now, from its first to its last? Steps go by page numbers, the same in every file. Pick, or type it.',
+    ...[2, 3, 4].map((parts) => words(`${parts * size} pages${isCut ? `, which makes ${parts} files` : ''}`)),
+    words('They differ', '0 pages'),
   ),
   // "Between 4 and 9" is no length.
-  typed: (answer) => {
-    const [length, ...others] = answer.match(/\d+/g) ?? [];
-    return others.length > 0 ? '' : length && `${length} pages`;
-  },
+  typed: (answer) =>
+    /^(?:(?:they|it|all|each|always|has|have) )*(\d+)(?: pages?)?(?: each|, which makes \d+ files)?$/i
+      .exec(answer)?.[1]
+      ?.concat(' pages') ?? (/\d\D+\d|\b(?:differ\w*|depends|var(?:y|ies))\b/i.test(answer) ? '0 pages' : undefined),
 });
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
@@ -101,8 +105,8 @@ export const INTO_WHAT = ask(
   option('PDF/A for archiving', 'add pdf-to-pdfa'),
 );
 
-const OTHER = option('Something else');
-const removalOf = (name: string): string => `Take out “${name}”`;
+export const OTHER = option('Something else');
+export const removalOf = (name: string): string => `Take out “${name}”`;
 /** What a few words may ask for. */
 const WHICH = ask(
   'Do you mean any of these? Pick all that fit.',
@@ -126,7 +130,8 @@ const WHICH = ask(
   option('Take back what changed last', 'undo'),
 );
 
-const isTopic = (text: string): boolean => text in ANSWERS || text === OTHER.label;
+/** What can be asked by picking its question. */
+export const isTopic = (text: string): boolean => text in ANSWERS || text === OTHER.label;
 
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
@@ -140,13 +145,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
   return options.length > 0 ? { ...WHICH, multiple: true, options: [...options.slice(0, 4), OTHER] } : undefined;
 }
 
-/** Questions whose answers complete the wish that left them open. */
-const QUESTIONS = [
-  ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, WHICH_PAGES, howManyPages(1), PAGES_OF_WHAT, STAY_OR_GO],
-];
-
-const NOT_NOW = option('Not now');
+export const NOT_NOW = option('Not now');
 /** Offers what a doubtful request seems to ask for. */
 export const DO_THAT = ask('Shall I?', option('Do that'), NOT_NOW);
 export const FIX_LOCKED = ask('Shall I add it?', option('Add Unprotect PDF', 'add unprotect-pdf'), NOT_NOW);
@@ -170,80 +169,14 @@ export const RESULTS_WHERE = ask(
   option('A new folder called “Processed”', 'results-folder', 'run'),
   words('A folder that I choose', 'Is anything missing?'),
 );
-const OFFERS = [DO_THAT, FIX_LOCKED, FIX_LOCKED_EARLY, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
-/** How people take up what they are offered, instead of pressing its button, and what they add to it. */
-const YES =
-  /^\W*(?:yes|yeah|yep|yup|sure|ok(?:ay)?|please|do (?:it|that|so)|go ahead|add it|definitely)\b(?:\W+(?:please|pls|plz|thanks|thx|do (?:it|that)))*\W*(?<more>.*)$/is;
-const NO = /^\W*(?:no|nah|nope|not now|later|don['’]?t)(?:,? (?:thanks?|thank you|please|thx))?\W*$/i;
-
-/** What is asked for once a question has been answered. */
-export interface Asked {
-  readonly text: string;
-  /** What answers to questions add, such as "6 pages": values alone, which change nothing of what is wanted. */
-  readonly details: string;
-  /** The person has seen what it comes to, and wants it. */
-  readonly isAgreed: boolean;
-  /** What they say to an offer has to be shown once more. */
-  readonly isReply?: true;
-  /** Questions that it answers already. */
-  readonly settled: readonly string[];
-  /** What was picked, and what was left: no words have to be read for that. */
-  readonly picked: readonly string[];
-  readonly left: readonly string[];
-}
-
-export const sentences = (...all: readonly (string | undefined)[]): string => all.filter(Boolean).join('. ');
-
-/** "Word -> PDF" is one to the other. */
-export const plain = (text: string, isAgreed = false, picked: readonly string[] = []): Asked => ({
-  text: isTopic(text) ? '' : text.replace(/ (?:[-=]*>|→) /g, ' to '),
-  details: '',
-  isAgreed,
-  settled: [],
-  picked: isTopic(text) ? [text] : picked,
-  left: [],
-});
-
-/** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
-export function withAnswer(
-  wish: Asked,
-  question: unknown,
-  answers: readonly string[],
-  blocks: readonly AssistantBlock[],
-): Asked {
-  const [first = ''] = answers;
-  const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
-  // These say all by themselves.
-  const own = [
-    ...blocks.map(({ id, name }) => option(removalOf(name), `remove ${id}`)),
-    ...answers.filter(isTopic).map((topic) => option(topic, topic)),
-  ];
-  const chosen = answers.flatMap((answer) => [...own, ...options].find(({ label }) => label === answer) ?? []);
-  const picked = chosen.flatMap(({ means }) => means);
-  if (QUESTIONS.some((row) => row.question === question)) {
-    const details = answers.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? typed?.(answer));
-    const others = answers.filter((_, index) => details[index] === undefined);
-    const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
-    const isClear = chosen.length === answers.length && chosen.every((each) => own.includes(each));
-    return {
-      text: isClear ? '' : sentences(wish.text, ...others),
-      details: isClear ? '' : sentences(wish.details, ...details),
-      isAgreed: wish.isAgreed,
-      settled: [...wish.settled, String(question)],
-      picked: [...wish.picked, ...picked],
-      left: picked.length > 0 ? [...wish.left, ...left] : wish.left,
-    };
-  }
-  if (first === NOT_NOW.label || NO.test(first)) return plain('');
-  const [offer = NOT_NOW] = options;
-  const offered = question === DO_THAT.question ? wish : plain(offer.says, true, offer.means);
-  if (first === offer.label) return { ...offered, isAgreed: true };
-  const more = YES.exec(first)?.groups?.['more'];
-  // "Without the logo" is said to what was offered.
-  if (more === undefined)
-    return question === DO_THAT.question
-      ? { ...plain(sentences(wish.text, wish.details, first)), isReply: true }
-      : plain(chosen[0]?.says ?? first);
-  return { ...offered, text: sentences(offered.text, more), isAgreed: more === '' };
-}
+/** What is offered beside the wish that led there. */
+const OFFERS = [FIX_LOCKED, FIX_LOCKED_EARLY, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
+/** Their answers complete the wish that left them open. */
+const QUESTIONS = [
+  ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
+  ...[WHICH_WAY, WHICH_PAGES, howManyPages(1), howManyPages(1, true, true), PAGES_OF_WHAT, STAY_OR_GO],
+];
+export const isOffer = (row: QuestionRow): boolean => OFFERS.includes(row);
+export const rowOn = (question: string): QuestionRow | undefined =>
+  [DO_THAT, ...OFFERS, ...QUESTIONS].find((row) => row.question === question);

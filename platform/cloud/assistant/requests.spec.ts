@@ -43,11 +43,17 @@ it.each<[said: string, before: string, picks: string[], steps: string]>([
   ['split the big scan every 2 pages, each estimate is 2 pages', '', ['6 pages'], 'split-pdf pageIndices=0,1|2,3|4,5'],
   ['split the minutes so every page is its own pdf', '', ['3'], 'split-pdf pageIndices=0|1|2'],
   ['split the minutes so every page is its own pdf', '', ['between 2 and 9'], ''],
+  ['one file for each person, each has one page', '', ['1 page', '3'], 'split-pdf pageIndices=0|1|2'],
+  ['first 2 pages apart from the rest please', '', ['they all have 6'], 'split-pdf pageIndices=0,1|2,3,4,5'],
+  ['pages 2 and 3 as a file', '', [], ''],
+  ['split them', '', ['Pages 2 and 3'], ''],
+  ['split them', '', ['Pages 2 and 3', 'Do that'], 'split-pdf pageIndices=1,2'],
   // Found from the end, or by what is left out
   ['delete the last 2 pages of every report', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
   ['delete the last 2 pages but keep the first', '', ['6 pages'], 'delete-pages pageIndices=4,5'],
   ['delete the first page and the last 3 pages', '', ['12 pages'], 'delete-pages pageIndices=0,9,10,11'],
   ['take out the last page, its always empty', '', ['They differ'], ''],
+  ['take out the last page, its always empty', '', ['1 page'], ''],
   ['not on the first page tho', 'watermark-pdf', ['4 pages'], 'watermark-pdf pageIndices=1,2,3'],
   ['not on the first page', 'watermark-pdf pageIndices=0,1,2', ['Do that'], 'watermark-pdf pageIndices=1,2'],
   // Of each file, or of the merged one

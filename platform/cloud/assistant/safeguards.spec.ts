@@ -87,7 +87,6 @@ it.each([
     'protect-pdf permissions=print,copy,print-hq',
   ],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
-  [HIDDEN, 'you still see who it is by the email', 'extract-pii piiTypes=NAME,PHONE,EMAIL, redact-pdf'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
   [HIDDEN, 'only Ida Kat', 'extract-pii piiTypes=PHONE, extract-text-bounding-boxes texts=Ida Kat, redact-pdf'],
@@ -105,6 +104,12 @@ it.each([
     'please merge first and black out after that',
     'merge-pdfs, extract-pii piiTypes=NAME, redact-pdf',
   ],
+  ['', 'first ocr, then black out the names', 'ocr-pdf, extract-pii piiTypes=NAME, redact-pdf'],
+  ['', 'merge first, then take out the first page', 'merge-pdfs mergeOrder=natural, delete-pages pageIndices=0'],
+  ['', 'merge them after deleting page 2', 'delete-pages pageIndices=1, merge-pdfs mergeOrder=natural'],
+  ['merge-pdfs', 'first turn them upside down', 'rotate-pdf amount=180, merge-pdfs'],
+  ['ocr-pdf, merge-pdfs, watermark-pdf', 'swap 1 and 3', 'watermark-pdf, merge-pdfs, ocr-pdf'],
+  ['merge-pdfs, ocr-pdf', 'put the merge at the end', 'ocr-pdf, merge-pdfs'],
   [LOCKED, 'sorry typo, Abc124x', 'protect-pdf userPassword=Abc124x, merge-pdfs'],
 ])('[%s] does what is said plainly, or offers it: %s', async (before, text, steps) => {
   expect((await new Rehearsal({ before, picks: ['Do that'] }).say(text)).steps).toBe(steps);
@@ -125,6 +130,23 @@ it.each([
 ])('[%s] names what it made nothing of, and no mere talk: %s', async (before, text, part) => {
   const { said } = await new Rehearsal({ before }).say(text);
   expect(/made nothing of “(.*?)”/.exec(said)?.[1] ?? '').toBe(part);
+});
+
+it('takes back what it did itself, after a change by hand too', async () => {
+  const rehearsal = new Rehearsal({ before: 'ocr-pdf', picks: ['Do that'] });
+  await rehearsal.say('make them smaller');
+  rehearsal.byHand('add_step', { blockId: 'merge-pdfs' });
+  expect((await rehearsal.say('undo')).steps).toBe('ocr-pdf, merge-pdfs');
+});
+
+it('tells of a run that failed only whoever asks about it', async () => {
+  const scene = { before: 'ocr-pdf, merge-pdfs', lastRun: { 'a.pdf': 'The document is encrypted.' } };
+  expect((await new Rehearsal(scene).say('where is the a.pdf?')).calls).toContain('get_run_log');
+  for (const text of ['make it shorter', 'take the merge out', 'i want them smaller', 'turn it off'])
+    expect([text, (await new Rehearsal(scene).say(text)).calls]).toEqual([
+      text,
+      expect.not.arrayContaining(['get_run_log']),
+    ]);
 });
 
 it('tells that a locked file needs to be opened first', async () => {

@@ -4,6 +4,8 @@ import type { Values } from './steps';
 /** Which password it is, in the words of the step's settings. */
 const ROLES: Readonly<Record<string, string>> = { userPassword: ' to open', ownerPassword: ' for permissions' };
 const PAGES = ['pageIndices', 'page_index'];
+/** Whoever sets these wants to read them, even the usual ones. */
+const ALWAYS = ['permissions', 'pageIndices', 'amount'];
 const FEW = 4;
 /** More names than these fill the whole panel, and say nothing to whoever didn't ask for them. */
 const MANY = 12;
@@ -45,8 +47,7 @@ export const settingsInWords = (
   params
     .flatMap(({ name, type, allowed, default: usual }): string[] => {
       const value = values[name];
-      // Who sets rights or pages wants to read them, even the usual ones.
-      const isUsual = value === usual && name !== 'permissions' && name !== 'pageIndices';
+      const isUsual = value === usual && !ALWAYS.includes(name);
       // For pages, -1 stands for all.
       if (!value || (isUsual && !withUsual) || name === 'boundingBox' || value === '-1') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];

@@ -5,7 +5,7 @@ import { run } from '../../../scripts/setup.mjs';
 
 const { folder, remove } = await bundleForTest(['platform/cloud/assistant/meaning/teach.ts']);
 try {
-  run('node', [
+  await run('node', [
     join(folder, 'teach.js'),
     ...['examples.json', 'net.bin', 'learned.bin'].map((file) => join(import.meta.dirname, 'meaning', file)),
   ]);

@@ -6,6 +6,7 @@ import type { Message } from './message';
 import { isCommand } from './commands';
 import { isDeed } from './meaning/sides';
 import { LOCKED_EARLY } from './notes';
+import { isQuestion } from './reading/manner';
 import { FROM_WHAT, INTO_WHAT, WHAT, chooseAmong } from './questions';
 import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
@@ -16,15 +17,14 @@ export interface Plan {
   readonly calls: readonly Call[];
   /** What the person has to know beside what is done. */
   readonly notes: readonly string[];
+  /** What would be done, after "I would …". */
+  readonly offer?: readonly string[];
   readonly question?: QuestionRow | undefined;
 }
 
 const RUN = 'How did the run go?';
-/** "The cover is missing": why is best told by the last run, if anything went wrong there. */
-const AFTER_A_RUN = [
-  ...['What if a file fails?', 'Where are the results?', 'Which files does it take?', 'How are files merged?'],
-  ...['What can become a PDF?', 'How do the PDFs look?', 'Can I close it meanwhile?'],
-];
+/** "Where is the cover?": the last run tells best, if anything went wrong there. */
+const AFTER_A_RUN = ['What if a file fails?', 'Where are the results?', 'Which files does it take?'];
 /** What somebody may want to know who is angry. */
 const AT_A_LOSS = [RUN, 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
 
@@ -160,7 +160,7 @@ function guess(likeliest: readonly Reading[], draft: Draft, request: AssistantRe
 
 /** Answers what asks for no change: only what is surely asked is told by itself. */
 export function tell(message: Message, draft: Draft, request: AssistantRequest): Plan {
-  const isNew = message.settled.length + message.picked.length === 0;
+  const isNew = message.settled.length + message.picked.length === 0 && !message.isReply;
   if (isNew && chanceOf(message, 'undo') > DOUBTFUL) {
     const removals = draft.ids.map((id) => `remove ${id}`);
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals, draft) };
@@ -174,9 +174,11 @@ export function tell(message: Message, draft: Draft, request: AssistantRequest):
   const answer = asked.length > 0 ? answersOn(asked, draft, request) : guess(likeliest, draft, request);
   const wished = deeds.flatMap(([label, chance]) => (label.startsWith('add ') && chance > LIKELY ? label : []));
   const question = answer.question ?? chooseAmong(wished, draft);
+  const [[best, chance] = ['', 0]] = likeliest;
+  const isWish = chance > DOUBTFUL && (isDeed(best) || isCommand(best)) && !isQuestion(message.text);
   // A complaint may be about what the last run has to say.
   const isPast =
-    asked.length === 0 || AFTER_A_RUN.some((topic) => topic === asked[0]) || chanceOf(message, RUN) > POSSIBLE;
+    (asked.length === 0 && !isWish) || AFTER_A_RUN.includes(asked[0] ?? '') || chanceOf(message, RUN) > POSSIBLE;
   const isOpen = isNew && draft.length > 0 && !answer.calls.some(({ name }) => name === 'get_run_log');
   return {
     ...answer,

@@ -14,8 +14,8 @@ Object.assign(process.env, { OMP_NUM_THREADS: '1', OPENBLAS_NUM_THREADS: '1' });
 // Memory that is given back after each step has to be cleared by the system for the next.
 Object.assign(process.env, { MALLOC_MMAP_THRESHOLD_: '2000000000', MALLOC_TRIM_THRESHOLD_: '4000000000' });
 try {
-  run('node', [join(folder, 'lessons.js'), join(meaning, 'examples.json'), lessons]);
-  run('/usr/bin/python3', [join(meaning, 'train.py'), lessons, join(meaning, 'net.bin'), processes, minutes]);
+  await run('node', [join(folder, 'lessons.js'), join(meaning, 'examples.json'), lessons]);
+  await run('/usr/bin/python3', [join(meaning, 'train.py'), lessons, join(meaning, 'net.bin'), processes, minutes]);
 } finally {
   remove();
 }

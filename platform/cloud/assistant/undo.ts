@@ -13,10 +13,7 @@ interface Change {
   readonly after: Steps;
 }
 
-/**
- * What the assistant has changed last, and has not taken back since. None when the person has changed the steps
- * themselves: going back would undo that as well.
- */
+/** What the assistant has changed last, and has not taken back since. */
 export function changeToUndo(request: AssistantRequest): Change | undefined {
   let undone = 0;
   for (const { wish, messages } of pastTurns(request)) {
@@ -24,17 +21,12 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
     if (!change) continue;
     if (isUndo(wish)) undone += 1;
     else if (undone > 0) undone -= 1;
-    else return stillStands(change, request);
+    else return change;
   }
   return undefined;
 }
 
 const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|that) back)\b/i.test(wish);
-
-const blocksOf = (steps: Steps): string => steps.map(({ blockId }) => blockId).join();
-
-const stillStands = (change: Change, { currentWorkflow }: AssistantRequest): Change | undefined =>
-  blocksOf(change.after) === blocksOf(currentWorkflow.steps) ? change : undefined;
 
 function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
   const results = new Map(turn.flatMap(toolResultsOf).map(({ toolUseId, content }) => [toolUseId, content]));
@@ -61,37 +53,49 @@ export function withMemory(calls: readonly Call[], stood: boolean): readonly Cal
 }
 
 /**
- * Steps stay where they can: one that was taken out and added again has lost its passwords. Answers what the person has
- * to know about those.
+ * Steps stay where they can: one that was taken out and added again has lost its passwords. What the person has changed
+ * since stays as well. Answers what they have to know.
  */
-export function takeBack(change: Change, draft: Draft): string[] {
-  const { before, after } = change;
-  const partners = partnersIn(change);
+export function takeBack({ before, after }: Change, draft: Draft): string[] {
+  const kept = partnersIn(blocksOf(before), blocksOf(after));
+  const standing = partnersIn(blocksOf(after), draft.ids);
+  const isMoved = kept.some((at, index) => kept.slice(0, index).some((other = -1) => other > (at ?? Infinity)));
   const notes: string[] = [];
-  for (let index = after.length - 1; index >= 0; index -= 1) if (!partners.includes(index)) draft.remove(index);
+  const added = standing.filter((_, index) => !kept.includes(index));
+  draft.remove(...added.flatMap((was) => was ?? []));
   for (const [index, { blockId, parameters }] of before.entries()) {
-    const was = partners[index];
-    if (was === undefined) {
+    const partner = kept[index];
+    if (partner === undefined) {
       draft.move(draft.add(blockId, parameters, index), index);
       if (draft.blockOf(blockId)?.params?.some(({ type }) => type === 'password')) {
         notes.push(`Type the password of “${draft.nameOf(blockId)}” again: I never see what is in its settings.`);
       }
       continue;
     }
-    draft.move(draft.placeNow(was), index);
-    // Only what the assistant has changed goes back: what the person has set since stays.
-    const changed = Object.entries(parameters).filter(([name, value]) => after[was]?.parameters[name] !== value);
-    const added = Object.keys(after[was]?.parameters ?? {}).filter((name) => parameters[name] === undefined);
-    draft.update(index, { ...Object.fromEntries(changed), ...Object.fromEntries(added.map((name) => [name, ''])) });
+    const was = standing[partner];
+    if (was === undefined) continue;
+    if (isMoved) draft.move(draft.placeNow(was), index);
+    const at = draft.placeNow(was);
+    const given = after[partner]?.parameters ?? {};
+    const changed = Object.keys({ ...parameters, ...given }).filter(
+      (name) => given[name] !== parameters[name] && draft.settingAt(at, name) === (given[name] ?? ''),
+    );
+    draft.update(at, Object.fromEntries(changed.map((name) => [name, parameters[name] ?? ''])));
   }
   return notes;
 }
 
-/** For each step that there was, where one of its kind stands now. Steps have no identity. */
-function partnersIn({ before, after }: Change): (number | undefined)[] {
-  const free = [...after.keys()];
-  return before.map(({ blockId }) => {
-    const found = free.findIndex((index) => after[index]?.blockId === blockId);
+const blocksOf = (steps: Steps): string[] => steps.map(({ blockId }) => blockId);
+
+/** For each step of a list, where one of its kind stands in another. Steps have no identity. */
+function partnersIn(steps: readonly string[], others: readonly string[]): (number | undefined)[] {
+  const free = [...others.keys()];
+  return steps.map((id) => {
+    const found = free.findIndex((index) => others[index] === id);
     return found === -1 ? undefined : free.splice(found, 1)[0];
   });
 }
+
+/** Whether somebody else has changed the steps since: then it may be that change which shall go. */
+export const hasChangedSince = ({ after }: Change, draft: Draft): boolean =>
+  blocksOf(after).join() !== draft.ids.join();

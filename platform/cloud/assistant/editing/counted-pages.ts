@@ -1,8 +1,8 @@
 import type { Found, Slot } from '../meaning/places';
 import { slotsOf } from '../meaning/standing';
-import { SAME_LENGTH } from '../notes';
+import { OTHER_PAGES_GO, SAME_LENGTH } from '../notes';
 import { howManyPages } from '../questions';
-import { isLeftOut } from './settings';
+import { keepsRest, letsOthersGo, onlyIn } from '../reading/manner';
 import { cutsIn, endIn, exceptedIn, lengthIn, sizeIn } from '../reading/page-numbers';
 import type { StepRow, Values } from '../steps';
 import type { Editing } from './editing';
@@ -37,7 +37,7 @@ export function withNumbers(
     return several.length > 0 ? { ...each, values: several } : NO_PAGE.test(text.slice(each.end)) ? [] : each;
   });
   const isOpen = !found.some(isPage);
-  const excepted = isOpen && !isLeftOut(slot, text) ? exceptedIn(text) : [];
+  const excepted = isOpen ? exceptedIn(text) : [];
   const end = isOpen ? endIn(text).filter((page) => !excepted.includes(page)) : [];
   const isAllBut = excepted.length > 0 && end.length === 0 && !stands && (ALL_OTHERS[row.id]?.test(text) ?? true);
   const last = [...excepted, ...end, ...found.filter(isLast).flatMap(({ values }) => values.map(Number))].filter(
@@ -45,7 +45,7 @@ export function withNumbers(
   );
   const length = last.length > 0 || isAllBut ? lengthIn(text) : Infinity;
   if (length !== Infinity) useWords(editing, slot);
-  if (!length) {
+  if (!length || length <= last.length) {
     askForLength(editing, row, Math.max(1, last.length), length);
     return found.filter((each) => !isLast(each));
   }
@@ -64,25 +64,46 @@ export function withNumbers(
   ];
 }
 
-/** Where documents are cut into parts of one size. */
+/** Where documents are cut into parts that leave no page out. */
 export function cutsFor(editing: Editing, row: StepRow, found: readonly Found[]): string | undefined {
-  const { text } = editing.message;
+  const { text, settled } = editing.message;
   const size = sizeIn(text);
   // "One file per letter" names no page.
   const isOne = ({ start, end }: Found): boolean =>
     /^(?:1|one)$/i.test(text.slice(start, end)) && !/\bpage 1$/i.test(text.slice(0, end));
   // "Every scan has 3 pages, the invoice is on page 1" says where to cut.
-  if (size === undefined || !found.every(isOne)) return undefined;
-  const cuts = cutsIn(text, size);
+  const isBySize = size !== undefined && found.every(isOne);
+  const named = [...new Set(found.filter(isPage).flatMap(({ values }) => values.map(Number)))];
+  if (!isBySize && (named.length === 0 || !keepsRest(text))) return undefined;
   for (const slot of slotsOf(row, {})) useWords(editing, slot);
-  if (cuts.length === 0) askForLength(editing, row, size);
+  const least = isBySize ? size : Math.max(...named) + 1;
+  // "Each letter is 2 pages" says nothing yet of the file that they are in.
+  const isAnswered = settled.includes(howManyPages(1).question);
+  const length = isBySize && !isAnswered ? undefined : lengthIn(text);
+  const cuts = isBySize ? cutsIn(text, size) : length ? [named.join(), restOf(named, length).join()] : [];
+  if (cuts.length < 2 || cuts.includes('')) askForLength(editing, row, least, length, isBySize);
   return cuts.join('|');
 }
 
+/** Whoever has named some pages sees first that the others go, unless that was said. */
+export function tellOfOthers(editing: Editing, files: string): void {
+  const { text } = editing.message;
+  const pages = files.split(/[,|]/);
+  const isAll = files.includes('|') && pages.every((page, index) => Number(page) === index);
+  editing.told.push(OTHER_PAGES_GO);
+  if (!isAll && onlyIn(text) === undefined && !letsOthersGo(text)) editing.mustShow = true;
+}
+
+const restOf = (pages: readonly number[], length: number): number[] =>
+  [...Array(length).keys()].filter((page) => !pages.includes(page));
+
 /** Whoever can't say it has files of different lengths. */
-function askForLength(editing: Editing, { id }: StepRow, size: number, length?: number): void {
-  const question = howManyPages(size);
-  if (length !== 0 && !editing.message.settled.includes(question.question)) {
+function askForLength(editing: Editing, { id }: StepRow, size: number, length?: number, isCut = false): void {
+  const { settled } = editing.message;
+  const question = [false, true]
+    .map((isAgain) => howManyPages(size, isCut, isAgain))
+    .find((each) => !settled.includes(each.question));
+  if (length !== 0 && question) {
     editing.ask(question);
     return;
   }

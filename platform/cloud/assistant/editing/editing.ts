@@ -2,6 +2,8 @@ import type { Draft } from '../draft';
 import type { Found } from '../meaning/places';
 import type { Message } from '../message';
 import type { QuestionRow } from '../questions';
+import { spokenOrderIn } from './spoken-order';
+import type { SpokenOrder } from './spoken-order';
 
 /** The steps while a message changes them, and what comes of that beside them. */
 export class Editing {
@@ -27,6 +29,12 @@ export class Editing {
     readonly draft: Draft,
     readonly message: Message,
   ) {}
+
+  #order: SpokenOrder | undefined;
+  /** Read only where it matters, since that takes a while. */
+  get order(): SpokenOrder {
+    return (this.#order ??= spokenOrderIn(this.message.text));
+  }
 
   readonly stands = (id: string): boolean => this.draft.indexOf(id) !== -1;
 

@@ -1,7 +1,6 @@
 import { DOUBTFUL, LIKELY, SURE } from '../certainty';
-import { howCommon, isEveryday } from '../meaning/everyday';
 import { chanceOf, choiceOf } from '../message';
-import { WHICH_WORDS, staysReadable } from '../notes';
+import { staysReadable } from '../notes';
 import { REDACT_WHAT } from '../questions';
 import { onlyIn } from '../reading/manner';
 import { exceptionsIn, sparedKindsIn, withoutExceptions } from '../reading/exceptions';
@@ -18,7 +17,6 @@ const [DATA = '', WORDS = ''] = FINDERS;
 /** "Mrs. Field" and "customer number 4471-B" may stand without it elsewhere. */
 const TITLE =
   /^(?:(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? |(?:[\p{L}-]+ )*?[\p{L}-]*(?:number|no|nr|id)\b[.:]? (?=(?:.*\d){4}))/iu;
-const isName = (word: string): boolean => /^\p{Lu}/u.test(word);
 
 /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
 export function hide(editing: Editing): void {
@@ -32,10 +30,7 @@ export function hide(editing: Editing): void {
     return;
   }
   editing.chance *= chance;
-  const isKindSpared = stands(DATA) && sparedKindsIn(message.text).length > 0;
-  for (const id of FINDERS) if (finder.includes(id) || (id === DATA && isKindSpared)) find(editing, id);
-  // "All names except Dr. Weber" names no word to search for.
-  if (!FINDERS.some(stands) && text !== message.text && dataIn(text).length > 0) find(editing, DATA);
+  for (const id of FINDERS) if (finder.includes(id)) find(editing, id);
   if (!FINDERS.some(stands)) {
     if (text === message.text) editing.ask(REDACT_WHAT);
     return;
@@ -61,8 +56,7 @@ function find(editing: Editing, id: string): void {
   const spared = sparedKindsIn(message.text);
   const kinds = id === DATA ? kindsIn(editing, read, at === -1 ? undefined : (standing ?? '')) : [];
   const left = kinds.length > 0 || spared.length === 0 ? kinds : (standing ?? '').split(',');
-  const wanted = id === DATA ? left.filter((kind) => !spared.includes(kind)) : wordsOf(read);
-  if (id === WORDS && hasOtherNames(text, [...wanted, standing])) editing.unclear = WHICH_WORDS;
+  const wanted = id === DATA ? left.filter((kind) => !spared.includes(kind)) : read;
   // Where no kinds are chosen, it finds them all.
   const findsAll = id === DATA && !standing && onlyIn(message.text) === undefined;
   const isSame = text !== message.text && wanted.join(',') === (standing ?? '');
@@ -73,17 +67,6 @@ function find(editing: Editing, id: string): void {
   else draft.update(at, { [list]: wanted.join(',') });
   if (row.mind) editing.told.push(row.mind);
   editing.touched.add(id);
-}
-
-/** "Joan and Mark Pettifer are alive and must go" */
-const wordsOf = (read: readonly string[]): readonly string[] =>
-  read.some(isName) ? read.filter((word) => isName(word) || !isEveryday(word)) : read;
-
-/** Where other names stand beside these, nobody knows whether the list is complete. */
-function hasOtherNames(text: string, listed: readonly (string | undefined)[]): boolean {
-  const known = listed.join(' ').toLowerCase();
-  const names = text.match(/(?<!\p{L})\p{Lu}\p{Ll}[\p{L}-]+/gu) ?? [];
-  return names.some((name) => howCommon(name) < 2 && !known.includes(name.toLowerCase()));
 }
 
 /** The kinds of information that were named, also in other words, or all that tells who somebody is. */

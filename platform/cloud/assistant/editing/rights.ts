@@ -1,6 +1,6 @@
 import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from '../certainty';
 import { chanceOf } from '../message';
-import { STILL_LOCKED, WHICH_RIGHTS } from '../notes';
+import { STILL_LOCKED } from '../notes';
 import type { Values } from '../steps';
 import type { Editing } from './editing';
 
@@ -18,26 +18,19 @@ const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
 const FORBIDS =
   /\b(?:nobody|no ?one|not?|never|(?:ca|do|does|is|are|must|should|wo)n['’]?t|cannot|without|stop|prevent|impossible|forbid)\b(?:(?!\bbut\b)[^.,;])*|\w+ing (?:is |be )?(?:not |forbidden|prohibited)/i;
 
-/** "Parents complain they can't print it" */
-const COMPLAINS = /\b(?:can(?:not|['’]?t)|won['’]?t let|does(?:n['’]?t| not) let)\b/i;
-const DEMANDS = /\b(?:so|make|should|must|shall|may|want)\b/i;
-
 /** What others may still do with locked documents. */
 export function rightsFor(editing: Editing): Values {
   const { draft, message } = editing;
   const { text } = message;
   if (chanceOf(message, 'protect-pdf permissions') < LIKELY) return {};
   const old = draft.settingAt(draft.indexOf('protect-pdf'), 'permissions').split(',').filter(Boolean);
-  const isComplaint = editing.stands('protect-pdf') && COMPLAINS.test(text) && !DEMANDS.test(text);
-  const forbidden = isComplaint ? '' : (FORBIDS.exec(text)?.[0] ?? '');
-  const others = text.replace(forbidden, '');
+  const forbidden = FORBIDS.exec(text)?.[0] ?? '';
   const isMeant = (right: string, least: number): boolean => chanceOf(message, `protect-pdf ${right}`) > least;
   // "No, keep the printing"
   const isForbidden = (right: string, says: RegExp): boolean => says.test(forbidden) && !isMeant(right, SURE);
   const named = RIGHTS.flatMap(([right, says]) =>
     says.test(text) && !isForbidden(right, says) && isMeant(right, DOUBTFUL) ? right : [],
   );
-  if (RIGHTS.some(([right, says]) => says.test(others) && isForbidden(right, says))) editing.unclear = WHICH_RIGHTS;
   const isSomeForbidden = RIGHTS.some((each) => isForbidden(...each));
   const allowed = RIGHTS.flatMap(([right, says]) => {
     if (named.includes(right)) return right;

@@ -1,4 +1,4 @@
-import type { Found, Slot } from '../meaning/places';
+import type { Found } from '../meaning/places';
 import { isException, pagesIn, rangesOf } from '../reading/page-numbers';
 import type { StepRow, Values } from '../steps';
 
@@ -13,22 +13,18 @@ export interface Manner {
   readonly isTogether: boolean;
 }
 
-/** "Without the cover" deletes it, but puts nothing on the other pages alone. */
-export const isLeftOut = ({ name }: Slot, text: string): boolean =>
-  name.startsWith('delete-pages') && /\bwithout\b/i.test(text);
-
 /** What the words around page numbers make of them. */
 export function withPhrases(found: readonly Found[], text: string): Found[] {
-  /** "8 pages: 1 to 4 are paper one" */
-  const isCount = ({ start, end }: Found): boolean =>
-    /^\d+$/.test(text.slice(start, end)) &&
-    /^ pages\b/i.test(text.slice(end)) &&
-    !/(?:\b(?:first|last|and|or|to|page|pages)|[-–&]) $/i.test(text.slice(0, start));
+  /** "First turn them upside down" */
+  const isOrder = ({ start, end }: Found): boolean =>
+    /^first$/i.test(text.slice(start, end)) &&
+    !/\b(?:the|every|each) $/i.test(text.slice(0, start)) &&
+    !/^ (?:\w+ )?(?:pages?|ones?|sheets?|sides?)\b/i.test(text.slice(end));
   return found.flatMap((each) => {
     if (each.slot.kind !== 'pages') return each;
     const before = text.slice(0, each.start);
-    const isGone = each.slot.isGone || (!isLeftOut(each.slot, before) && isException(before, text.slice(each.end)));
-    return isCount(each) ? [] : { ...each, slot: { ...each.slot, isGone } };
+    const isGone = each.slot.isGone || isException(before, text.slice(each.end));
+    return isOrder(each) ? [] : { ...each, slot: { ...each.slot, isGone } };
   });
 }
 

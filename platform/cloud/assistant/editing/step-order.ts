@@ -2,15 +2,17 @@ import { isSearch } from '../draft';
 import { chanceOf, stepsTo } from '../message';
 import { SPLIT_IS_LAST } from '../notes';
 import { PAGES_OF_WHAT } from '../questions';
-import { comesFirst, isOfEachFile, isOfMergedFile } from '../reading/manner';
+import { isOfEachFile, isOfMergedFile } from '../reading/manner';
 import type { Editing } from './editing';
 
 /** Moves steps to where a message wants them. */
 export function putInOrder(editing: Editing): void {
-  const { message } = editing;
-  const isFirst = comesFirst(message.text);
-  for (const id of new Set([...stepsTo('move', message), ...(isFirst ? stepsTo('add', message) : [])]))
-    bringForward(editing, id, isFirst);
+  const { message, draft } = editing;
+  // The steps of a new workflow were added in that order.
+  if (draft.lengthBefore === 0) return;
+  const placeOf = (id: string): number => editing.order.placeOf(id) ?? 0;
+  const wanted = new Set([...stepsTo('move', message), ...stepsTo('add', message).filter((id) => placeOf(id) < 0)]);
+  for (const id of [...wanted].sort((a, b) => placeOf(b) - placeOf(a))) bringForward(editing, id, placeOf(id) < 0);
 }
 
 /** Before the step in front of it, or before all others; what is searched for goes along. */
@@ -26,12 +28,15 @@ function bringForward(editing: Editing, id: string, isFirst: boolean): void {
 
 /** Page 2 of each file is another one than page 2 of the merged document. */
 export function placeBesideMerge(editing: Editing): void {
-  const { draft, message } = editing;
+  const { draft, message, order } = editing;
   if (draft.newlyPaged.length === 0) return;
   const [ofEach, ofMerged] = [isOfEachFile(message.text), isOfMergedFile(message.text)];
-  const isOfEach =
-    !ofMerged && (ofEach || comesFirst(message.text) || draft.hasPagesBeforeMerge || draft.lengthBefore === 0);
-  if (!isOfEach && (!ofMerged || ofEach)) editing.ask(PAGES_OF_WHAT);
+  const merge = order.placeOf('merge-pdfs') ?? (draft.lengthBefore === 0 ? Infinity : 0);
+  const pages = Math.min(...draft.newlyPaged.map((at) => order.placeOf(draft.ids[at] ?? '') ?? 0));
+  const isOfEach = !ofMerged && (ofEach || pages < merge || draft.hasPagesBeforeMerge);
+  // "Merge them, then take out the first page" says it as well.
+  const isClear = ofMerged !== ofEach || (order.isExplicit && order.placeOf('merge-pdfs') !== undefined);
+  if (!isOfEach && !isClear) editing.ask(PAGES_OF_WHAT);
   const isBehind = (at: number): boolean => at > draft.indexOf('merge-pdfs');
   const paged = isOfEach ? draft.newlyPaged : draft.newlyPaged.toReversed();
   for (const at of paged) if (isBehind(at) === isOfEach) draft.move(at, draft.indexOf('merge-pdfs'));

@@ -1,41 +1,46 @@
 import type { Draft } from '../draft';
 import { placeOf } from '../reading/page-numbers';
 
-/** "One step at a time" names none. */
-const STEPS = /\bsteps? (?:no\.? |number |#)?([\w, ]+)|\b(?!one\b|two\b|three\b)(\w+) step\b(?! \d)/i;
-const REMOVES = /\b(?:no need|kick|take|throw|remove|delete|drop|skip|without|out|away|off|gone?)\b/i;
+const BESIDE = String.raw`^\W*(?:(?:please|pls|just|now|can you|could you) )*`;
+const BEHIND = String.raw`(?: (?:again|now|please|pls))*\W*$`;
+const command = (said: string): RegExp => new RegExp(BESIDE + said + BEHIND, 'i');
 
-/** Takes out the steps that a text names by their places: "take steps 2 and 3 out". */
-export function placesIn(text: string, draft: Draft): boolean {
-  const [, list, one] = STEPS.exec(text) ?? [];
-  const named = (list ?? one ?? '').toLowerCase().split(/,| and | to | /);
-  const places: number[] = [];
-  for (const word of named) {
-    const place = placeOf(word.trim());
-    if (place === undefined && word.trim()) break;
-    if (place !== undefined) places.push(place === -1 ? draft.length - 1 : place);
-  }
-  const isRemoval = (places[0] ?? draft.length) < draft.length && REMOVES.test(text);
-  if (isRemoval) draft.remove(...places);
-  return isRemoval;
-}
-
-const ONLY_REMOVES =
-  /^\W*(?:(?:please|pls|just|now|can you|could you) )*(?:remove|delete|drop|skip|take out|throw out|get rid of) (.+?)(?: (?:again|now|please|pls))*\W*$/i;
+const REMOVE = command(
+  '(?:(?:remove|delete|drop|skip|take out|throw out|get rid of) (.+?)|(?:take|throw|leave) (.+?) out)',
+);
+const SWAP = command('(?:swap|switch|exchange) (.+?)');
+const MOVE = command('(?:put|move) (.+?) (?:to|at) the (?:very )?(?:(?:beginning|start|front|top)|(end|bottom))');
 
 /** "Protect PDF" is also called "protect". */
 const callsOf = (name: string): string[] => [name, name.replace(/\b(?:pdfs?|pages?)\b/g, '').trim()];
 
-/** The kinds of the steps that shall go, where a text says nothing else and calls them as the screen does. */
-export function removalsIn(text: string, draft: Draft): string[] {
-  const [, list = ''] = ONLY_REMOVES.exec(text.toLowerCase()) ?? [];
-  const ids = list.split(/, and |, | and | & /).map((each) => {
+/** The places of the steps that a list names as the screen calls them, or by their numbers; none if it names anything else. */
+function placesIn(list: string, draft: Draft, isNumbered = /\bsteps?\b/.test(list)): number[] {
+  const places = list.split(/, and |, | and | & | with /).map((each) => {
     const call = each.replace(/^(?:the|my|this|that) /, '').replace(/^steps? (?:no\.? |number |#)?| steps?$/g, '');
-    const place = /\bsteps?\b/.test(list) ? placeOf(call) : undefined;
-    if (place !== undefined) return draft.ids.at(place);
-    return draft.ids.find((id) => call !== '' && callsOf(draft.nameOf(id).toLowerCase()).includes(call));
+    const place = isNumbered ? placeOf(call) : undefined;
+    if (place !== undefined) return place < 0 ? draft.length - 1 : place;
+    const found = draft.ids.flatMap((id, at) => (callsOf(draft.nameOf(id).toLowerCase()).includes(call) ? at : []));
+    return found.length === 1 ? (found[0] ?? -1) : -1;
   });
-  // Which of two alike is meant, their places tell.
-  const isClear = ids.every((id) => id !== undefined && draft.ids.indexOf(id) === draft.indexOf(id));
-  return isClear ? ids.map((id) => `remove ${id}`) : [];
+  return places.every((place) => draft.ids[place] !== undefined) ? places : [];
+}
+
+/** Does what a text says of steps by their places or names, if it says nothing else; answers whether it does. */
+export function obeyExactly(text: string, draft: Draft): boolean {
+  const said = text.toLowerCase();
+  const [, out, other = out] = REMOVE.exec(said) ?? [];
+  const gone = other === undefined ? [] : placesIn(other, draft);
+  draft.remove(...gone);
+  const [, both = ''] = SWAP.exec(said) ?? [];
+  const [one = 0, two, ...more] = placesIn(both, draft, true).sort((a, b) => a - b);
+  if (two !== undefined && more.length === 0) {
+    draft.move(two, one);
+    draft.move(one + 1, two);
+    return true;
+  }
+  const [, step = '', end] = MOVE.exec(said) ?? [];
+  const [from] = placesIn(step, draft, true);
+  if (from !== undefined) draft.move(from, end === undefined ? 0 : draft.length - 1);
+  return gone.length > 0 || from !== undefined;
 }

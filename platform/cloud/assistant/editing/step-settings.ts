@@ -1,27 +1,20 @@
-import { CERTAIN, LIKELY, SURE } from '../certainty';
+import { LIKELY, SURE } from '../certainty';
 import type { Found } from '../meaning/places';
 import { valuesFor } from '../meaning/reader';
 import { chanceOf, chanceToStay, choiceOf } from '../message';
-import type { Standing } from '../meaning/standing';
 import type { Message } from '../message';
 import { ONE_WAY } from '../notes';
 import { WHICH_WAY } from '../questions';
-import { isExcepted, withoutExceptions } from '../reading/exceptions';
-import { dataIn } from '../reading/personal-data';
-import { orderIn } from '../reading/file-order';
-import { corrects, faintIn, namesFiles, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
-import { languagesIn } from '../reading/languages';
-import { isAlone } from '../reading/page-numbers';
+import { faintIn, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
 import { FINDERS } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { textOn } from '../topics';
-import { cutsFor, isPage, withNumbers } from './counted-pages';
+import { cutsFor, tellOfOthers, withNumbers } from './counted-pages';
 import type { Editing } from './editing';
 import { rightsFor } from './rights';
 import { settingsFrom, withPhrases } from './settings';
 import type { Manner } from './settings';
 
-const [DATA, WORDS] = FINDERS;
 const FAINT_ENOUGH = '0.3';
 
 /** What a message gives to a step's settings. */
@@ -36,6 +29,8 @@ export function settingsFor(editing: Editing, row: StepRow): Values {
   const values: Record<string, string> =
     cuts === undefined ? { ...settingsFrom(row, found, standing, manner) } : { pageIndices: cuts };
   if (values['pageIndices']) editing.paged.add(row.id);
+  if (row.id === 'split-pdf' && cuts === undefined && values['pageIndices'])
+    tellOfOthers(editing, values['pageIndices']);
   if (row.id === 'protect-pdf') openByPassword(values, standing, message);
   leaveOutSecond(editing, row, values);
   return {
@@ -54,25 +49,6 @@ function makeFaint({ message, used }: Editing): boolean {
   return true;
 }
 
-type Read = ReturnType<typeof valuesFor>;
-
-/** What a text wants searched for, never what it wants left readable: what it says of that may only confuse. */
-function hiddenBy(id: string, text: string, standing: Standing): Read {
-  const [all, asked] = [text, withoutExceptions(text)].map((each) => valuesFor(id, each, standing)) as [Read, Read];
-  const isClear = all.found.every((each) => each.slot.isGone || !isExcepted(text, each));
-  return isClear && all.chance >= asked.chance ? all : asked;
-}
-
-/** Whether a kind of information shall be hidden is read in the whole text, more surely than where it stands there. */
-function chanceOfKinds(message: Message, otherwise: number): number {
-  const kinds = dataIn(message.text).map(({ value }) =>
-    Math.max(...value.split(',').map((kind) => chanceOf(message, `redact-pdf ${kind}`))),
-  );
-  // "The names can stay" speaks of them as well.
-  const isPlain = kinds.length > 0 && withoutExceptions(message.text) === message.text;
-  return isPlain ? Math.max(otherwise, Math.min(...kinds)) : otherwise;
-}
-
 /** "12 pages", as somebody has answered, names none of them. */
 const withoutLength = (text: string): string => text.replace(/\. \d+ pages(?=\.|$)/g, (all) => ' '.repeat(all.length));
 
@@ -81,28 +57,16 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
   const { message, used } = editing;
   const { text } = message;
   const isFinder = FINDERS.includes(row.id);
-  const { found: read, chance } = isFinder
-    ? hiddenBy(row.id, text, message.standing)
-    : valuesFor(row.id, withoutLength(text), message.standing);
-  const named = withNumbers(editing, row, withPhrases(read, text), standing);
-  // What is hidden stays so, unless that was surely said.
-  const isKept = isFinder && (chance < CERTAIN || (wantsMore(text) && onlyIn(text) === undefined));
-  const wanted = named.filter((each) => !(isKept && each.slot.isGone && !isExcepted(text, each)));
-  const only = wanted.filter((each) => isPage(each) && isAlone(text.slice(0, each.start)));
-  const found = only.length > 0 ? wanted.filter((each) => !isPage(each) || only.includes(each)) : wanted;
-  editing.chance *= row.id === DATA ? chanceOfKinds(message, chance) : chance;
+  const read = valuesFor(row.id, withoutLength(text), message.standing);
+  const found = withNumbers(editing, row, withPhrases(read.found, text), standing);
+  editing.chance *= read.chance;
   used.push(...found);
-  const alone = onlyIn(text) ?? '';
   const isInstead =
-    (!isKept && chanceOf(message, `${isFinder ? 'redact-pdf' : row.id} instead`) > LIKELY) ||
-    (row.id === 'pdf-to-image' && only.length > 0) ||
-    // "Only Aslak Turi, not all who are called Turi"
-    (row.id === WORDS && found.length > 0 && found.every(({ start, end }) => alone.includes(text.slice(start, end)))) ||
-    // "I said the names, too" leaves nothing readable that was hidden.
-    (!isFinder && corrects(text));
+    chanceOf(message, `${isFinder ? 'redact-pdf' : row.id} instead`) > LIKELY ||
+    (row.id === 'pdf-to-image' && onlyIn(text) !== undefined);
   const isTogether =
     chanceOf(message, `${row.id} together`) > LIKELY ||
-    (row.id === 'split-pdf' && !namesFiles(text) && /^[^|]+$/.test(standing['pageIndices'] ?? ''));
+    (row.id === 'split-pdf' && /^[^|]+$/.test(standing['pageIndices'] ?? ''));
   return { found, manner: { isInstead, isTogether } };
 }
 
@@ -118,16 +82,11 @@ function openByPassword(values: Record<string, string>, standing: Values, messag
 function leaveOutSecond(editing: Editing, row: StepRow, values: Record<string, string>): void {
   const { text } = editing.message;
   const stands = editing.stands(row.id);
-  // "It's French, not German" names the old one as well.
-  const old = editing.draft.settingAt(editing.draft.indexOf(row.id), 'language');
-  const named = new Set(languagesIn(text).flatMap((language) => (language.value === old ? [] : language.value)));
   for (const [setting, value] of Object.entries(values)) {
     const kind = row.takes?.[setting];
     const isSecond = (kind === 'language' || kind === 'level') && stands && wantsMore(text);
-    const isOneOfTwo = kind === 'language' && named.size > 1;
-    if (isSecond || isOneOfTwo) editing.mustShow = true;
-    if (kind === 'language' && (isSecond || isOneOfTwo || value === ''))
-      editing.told.push(textOn('Which languages does OCR read?'));
+    if (isSecond) editing.mustShow = true;
+    if (kind === 'language' && (isSecond || value === '')) editing.told.push(textOn('Which languages does OCR read?'));
     if (isSecond || (value === '' && stands)) Reflect.deleteProperty(values, setting);
   }
 }
@@ -137,13 +96,7 @@ function chosenFor(editing: Editing, { id, chooses }: StepRow, found: readonly F
   if (!chooses) return {};
   const { message } = editing;
   const { text } = message;
-  const order = chooses === 'mergeOrder' && orderIn(text);
-  const { value, chance } = order ? { value: order, chance: 1 } : choiceOf(message, `${id} ${chooses}`);
-  // "Also as Excel files" is another kind of file beside the first.
-  if (chooses === 'to' && value && editing.stands(id) && wantsMore(text)) {
-    editing.mustShow = true;
-    editing.told.push(textOn('Can there be two versions?'));
-  }
+  const { value, chance } = choiceOf(message, `${id} ${chooses}`);
   if (id === 'rotate-pdf') {
     if (found.length > 0 && turnsManyWays(text)) editing.unclear = ONE_WAY;
     if (chance < SURE && !editing.stands(id)) editing.ask(WHICH_WAY);

@@ -1,4 +1,3 @@
-import type { Named } from './candidates';
 import { dataIn } from './personal-data';
 
 /** "The names can stay", "keep the city", "don't hide Maria", "they stand behind the word net" */
@@ -10,7 +9,6 @@ const HIDES =
 const EXCEPTS = /^\W*(?:but not|except|apart from|other than)\b/i;
 const CLAUSE =
   /(?:[^.,;:!?\n]|[.,:](?=\S)|(?<=\b\p{L}{1,3})\.(?= \p{Lu}))+?(?=[.,;:!?\n](?:\s|$)|\s(?:but|and|except|because|so|apart from|other than)\s|$)/giu;
-const POINTS_BACK = /^\W*(?:that|this|it|they|those|these|he|she)\b/i;
 /** "Studio Lindner", or a reason: "we need the names" */
 const GOES_ON = /^\W*(?:\p{Lu}|\d)[^ ]*(?: (?:\p{Lu}|\d)[^ ]*)*$|^\W*(?:so|because|since|as|we|i|I|they|he|she|it)\s/u;
 
@@ -23,16 +21,13 @@ interface Span {
 export function exceptionsIn(text: string): Span[] {
   const found: Span[] = [];
   let mood: 'hides' | 'spares' | undefined;
-  let before: Span | undefined;
   for (const { 0: clause, index: start } of text.matchAll(CLAUSE)) {
     const span = { start, end: start + clause.length };
     if (EXCEPTS.test(clause)) mood = mood === 'hides' ? 'spares' : 'hides';
     else if (HIDES.test(clause.replace(SPARES, ''))) mood = 'hides';
     else if (SPARES.test(clause)) mood = 'spares';
     else if (mood !== 'spares' || !GOES_ON.test(clause)) mood = undefined;
-    // "555 0137 is the hotline, that one stays"
-    if (mood === 'spares') found.push(...(before && POINTS_BACK.test(clause) ? [before] : []), span);
-    before = mood === undefined ? span : undefined;
+    if (mood === 'spares') found.push(span);
   }
   return found;
 }
@@ -47,10 +42,6 @@ export const withoutExceptions = (text: string): string =>
     text,
   );
 
-/** "The vet's number", "our address", "the names of the buyers": one of a kind, which no search can tell from the others. */
-const isSomebodys = (text: string, { start, end }: Named): boolean =>
-  /(?:\b(?:my|our|own|his|her|its|their)|\ws|['’]) $/i.test(text.slice(0, start)) || /^ of\b/i.test(text.slice(end));
-
 /** Kinds of information that a text wants left readable as a whole: "the names can stay". */
 export const sparedKindsIn = (text: string): string[] =>
-  dataIn(text).flatMap((kind) => (isExcepted(text, kind) && !isSomebodys(text, kind) ? kind.value.split(',') : []));
+  dataIn(text).flatMap((kind) => (isExcepted(text, kind) ? kind.value.split(',') : []));

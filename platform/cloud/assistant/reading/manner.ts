@@ -5,25 +5,19 @@ const says =
   (text) =>
     words.test(text);
 
-/** "Before anything else", "before the merging" */
-export const comesFirst = says(
-  /^\W*first\b(?! (?:\w+ )?pages?\b)|\bfirst(?=\s*(?:[,.;!]|$|and\b|then\b))|\bbefore (?:that\b|(?:(?:the|you|we|they(?: are)?) )?(?:merg|join|combin|bind|shrink|compress|convert|lock)\w*)|\b(?:very (?:start|first|beginning)|(?:before|ahead of) (?:\w+ ){0,2}(?:all|anything|everything|the others?))\b/i,
-);
+/** "Can you make it smaller?" is a wish. */
+const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
+/** A question changes nothing that stands, whether or not it has its sign. */
+export const isQuestion: Test = (text) =>
+  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b/i.test(text) &&
+  !POLITE.test(text);
 
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const wantsMore = says(/^\W*(?:and |please )?add\b|\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i);
 
-/** "Page 3, I said", "it has moved to page 5" */
-export const corrects = says(/\bi (?:said|meant|told you)\b|\bmoved to\b/i);
-
 /** "One file per customer" joins those of each, which nobody can tell apart; "one per day" joins all that there is by then. */
 export const namesGroups = says(
   /\b(?:one|1|own) (?:pdf|file|document) (?:per|for (?:each|every))\b(?! (?:day|night|shift|week|month|quarter|year)\b)/i,
-);
-
-/** "The rules must be a PDF", "my letter as a PDF": hardly one already. */
-export const wantsPdf = says(
-  /(?<!\b(?:is|are|have|has|got|came|comes?|sent) (?:\w+ ){0,4})\b(?:as|into|be|become) (?:an? )?pdf\b(?!\/)|\b(?:want|make)\b[^.;!?]* an? pdf\b(?!\/)/i,
 );
 
 /** "One for each photo", "but not all together" */
@@ -36,13 +30,16 @@ export const letsOthersGo = says(
   /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|scrap) (?:out |off |away )?(?:all )?the (?:rest|others?)\b|\bthe (?:rest|others?) (?:\w+ )?(?:go(?:es)?|gone|away|deleted|removed)\b/i,
 );
 
+/** "The first two pages separate from the rest" */
+export const keepsRest: Test = (text) =>
+  /\b(?:from|and) (?:all )?the (?:rest|others?|remaining)\b|\bthe (?:rest|others?) (?:as|into?|to)\b/i.test(text) &&
+  !letsOthersGo(text) &&
+  onlyIn(text) === undefined;
+
 /** "As PNG, 300 dpi" */
 export const wantsSharp = says(
   /\b(?:\d+ ?dpi|dpi|resolution|(?:good|high|best|full|print) quality|hd|sharp\w*|pixels?)\b/i,
 );
-
-/** "Page 5 as a second file" */
-export const namesFiles = says(/\b(?:files?|documents?|pdfs?|separate\w*|second|2nd|another|own|extra|two|2)\b/i);
 
 /** "Half of them are upside down" */
 export const isAboutSome = says(/\b(?:half|some|a few|most|several|only the|every (?:other|second))\b/i);

@@ -99,6 +99,7 @@ const SIZES = new RegExp(
   [
     String.raw`\b(?:every|always(?: has| have)?) (${COUNT})(?:th|rd|nd)?[- ]pages?\b`,
     String.raw`\b(?:each|every|all|one|an?)(?: (?!${WHOLE})[a-z]+){1,5}? (?:is|are|has|have|gets)(?: [a-z]+)? (${COUNT})[- ]pages?\b`,
+    String.raw`\beach (?:(?:one )?(?:is|has|with) )?(${COUNT})[- ]pages?\b`,
     String.raw`\b(?:in|into) (?:[a-z]+ )?[a-z]+ of (${COUNT})\b(?! ?[km]b)(?: pages)?`,
     String.raw`\b(?!one\b)(${COUNT}) (?:pages (?:each|apiece|a piece|at a time)|(?:pages )?(?:to an?|per|for (?:each|every)))\b(?! page)`,
   ].join('|'),

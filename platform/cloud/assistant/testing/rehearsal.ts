@@ -91,6 +91,12 @@ export class Rehearsal {
     };
   }
 
+  /** What the person changes in the steps themselves. */
+  byHand(tool: 'add_step' | 'remove_step', input: Readonly<Record<string, unknown>>): void {
+    const { isError, content } = executeAssistantTool(tool, { ...input }, this.#workflow);
+    if (isError) throw new Error(content);
+  }
+
   /** What no answer may repeat. */
   passwords(): string[] {
     return [...findPasswords(this.#workflow.builder.steps())];
@@ -115,8 +121,7 @@ export class Rehearsal {
     const own = Object.fromEntries(settings.map((setting) => setting.split('=') as [string, string]));
     // As the assistant adds it: only a password for permissions can forbid anything.
     const parameters = blockId === 'protect-pdf' ? { permissions: '', ...own } : own;
-    const { isError, content } = executeAssistantTool('add_step', { blockId, parameters }, this.#workflow);
-    if (isError) throw new Error(content);
+    this.byHand('add_step', { blockId, parameters });
   }
 
   /** With the settings that are not the catalogue's own. */
