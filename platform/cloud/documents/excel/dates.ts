@@ -1,4 +1,4 @@
-import type { CellValue } from './values';
+import type { CellValue } from './cell-value';
 
 /** Which of day and month stands first where a document writes 4/5/2026. */
 export type DayOrder = 'dmy' | 'mdy';

@@ -14,6 +14,7 @@ it.each([
   ['debts and credits', '5,000.00Cr | 70.00Dr', [5000, -70]],
   ['payments among purchases', '12.50 | 30.00 | 100.00CR', [12.5, 30, -100]],
   ['thousands where no other number tells the sign', '12.500 | 985', ['12.500', 985]],
+  ['thousands among hundreds that are all there is', '12.500 | 985 | 1.204 | 740', [12500, 985, 1204, 740]],
   ['thousands beside other amounts', '12.500 | 985 | 3,50', [12500, 985, 3.5]],
   ['thousands among hundreds', 'The | 3.597 | 732 | 14.862 | 1.256', ['The', 3597, 732, 14862, 1256]],
   ['what may be measures or thousands', 'The | 1.250 | 850 | 975 | 12.5', ['The', '1.250', 850, 975, 12.5]],

@@ -36,7 +36,7 @@ function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenN
 /** Where several numbers look like “3.597” and “732”, and none has other decimals, they count: what is measured has “732.000”. */
 const [HUNDREDS, GROUPED] = [/^[1-9]\d\d$/, /^\D*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\D*$/];
 const LEAST_COUNTED = 4;
-const OTHER = { '.': ',', ',': '.' } as const;
+const OTHER: Readonly<Record<string, DecimalSign>> = { '.': ',', ',': '.' };
 
 /** “(8 %)” and “(1)” are notes, and “- 8 %” may be the end of a sentence. */
 const [NOTE, UNCLEAR] = [/^\D*\(\D*(?:\d\D*|.*%.*)\)$/, /^\D*\([^)\d]*\d|^[-−–] /];
@@ -48,12 +48,14 @@ export function numbersIn<Cell extends { text: string }>(
   cells: readonly Cell[],
   { decimalSign, isAccount }: Notation,
 ): Map<Cell, WrittenNumber> {
-  const grouped = cells.filter(({ text }) => GROUPED.exec(text)?.[1] === decimalSign).length;
+  const signs = cells.flatMap(({ text }) => GROUPED.exec(text)?.[1] ?? []);
+  const likely = decimalSign ?? signs[0];
+  const grouped = signs.filter((own) => own === likely).length;
   const hundreds = cells.filter(({ text }) => HUNDREDS.test(text)).length;
   const isDoubtful = grouped > 0 && hundreds > 0;
   const hasDecimals = cells.some(({ text }) => /\d[.,]\d/.test(text) && !GROUPED.test(text));
   const areCounted = isDoubtful && !hasDecimals && grouped + hundreds >= LEAST_COUNTED;
-  const sign = areCounted && decimalSign ? OTHER[decimalSign] : isDoubtful ? undefined : decimalSign;
+  const sign = areCounted && likely ? OTHER[likely] : isDoubtful ? undefined : decimalSign;
   const read = new Map(
     cells.flatMap((cell) => {
       const number = REFERENCE.test(cell.text) ? undefined : readCell(cell.text, sign);

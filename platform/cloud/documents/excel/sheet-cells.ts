@@ -8,7 +8,7 @@ import type { Word } from '../reading/lines';
 import { runningText, styledRuns } from '../reading/texts/paragraphs';
 import type { PlacedWord } from '../reading/texts/text-lines';
 import { mostFrequent } from '../usual-values';
-import type { CellValue } from './values';
+import type { CellValue } from './cell-value';
 
 /** One cell of a sheet, or several that are one; its area is that of its words. */
 export interface SheetCell extends Area, Partial<Pick<Cell, 'strokes' | 'ground'>> {

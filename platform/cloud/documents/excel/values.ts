@@ -1,12 +1,7 @@
+import type { CellValue } from './cell-value';
 import { datesIn } from './dates';
 import { formatOf, numbersIn } from './numbers';
 import type { Notation } from './numbers';
-
-/** What one can calculate with, and how Excel shows it as the paper does. */
-export interface CellValue {
-  value: number;
-  format: string | undefined;
-}
 
 interface Placed {
   text: string;

@@ -1,7 +1,8 @@
 import { CLEAR_CODES, CURRENCY_CODES } from '../reading/numbers';
 import { mostFrequent } from '../usual-values';
 
-const NAMED = new RegExp(`(?<!\\p{L})(?:${CLEAR_CODES})(?!\\p{L})`, 'gu');
+/** In a text; a reference may begin with the same letters. */
+const NAMED = new RegExp(`(?<!\\p{L})(?:${CLEAR_CODES})(?![\\p{L}\\d])`, 'gu');
 
 /** What only the invoices of a country say that shares its sign with others. */
 const COUNTRIES: Readonly<Record<string, RegExp>> = {
@@ -21,12 +22,16 @@ const OTHERS: Record<string, string> = { C$: 'CAD', US$: 'USD', Rs: 'INR', Fr: '
 
 /** The currency beside most amounts, or else the one that the text names; undefined if a sign may mean several. */
 export function currencyOf(signs: readonly string[], text: string, plain: string): string | undefined {
-  const code = mostNamed(signs.filter((found) => CURRENCY_CODES.includes(found))) ?? mostNamed(text.match(NAMED) ?? []);
+  const code = mostNamed(signs.filter((found) => CURRENCY_CODES.includes(found)));
   // A single sign may be misread.
   const word = signs.length < 2 && /\beuros?\b/.test(plain) ? '€' : undefined;
   const sign = (word ?? mostNamed(signs) ?? mostNamed(text.match(/\p{Sc}/gu) ?? []))?.replace('Kr', 'kr');
-  if (code || !sign) return code;
   const possible = CURRENCY_CODES.filter((currency) => signOf(currency, 'narrowSymbol') === sign);
+  // The text may name others as well, such as that of an account.
+  const named = mostNamed(
+    (text.match(NAMED) ?? []).filter((found) => possible.length === 0 || possible.includes(found)),
+  );
+  if (code || named || !sign) return code ?? named;
   const [here, ...others] = possible.filter((currency) => COUNTRIES[currency]?.test(plain));
   if (here) return others.length === 0 ? here : undefined;
   const usual = OTHERS[sign] ?? CURRENCY_CODES.find((currency) => signOf(currency, 'symbol') === sign);

@@ -16,7 +16,7 @@ export const CODES = {
     '^nummer$',
   ),
   purchaseOrder: labels(
-    `p\\.? ?o\\.? ?${NUMBER}|purchase order(?: ?${NUMBER})?|(?:your|customer) order(?: ?${NUMBER})?`,
+    `p\\.? ?o\\.? ?(?:${NUMBER}|:)|purchase order(?: ?${NUMBER})?|(?:your|customer) order(?: ?${NUMBER})?`,
     'bestell(?:ung|nummer|-?nr)[.:]?|ihre bestell(?:ung|nummer|-?nr)[.:]?|auftragsnummer|(?:bon de )?commande (?:n°|no)?|pedido(?: n\\.?º| n°)?|orden de compra',
     `ordine(?: n| nr)?[.:]?|encomenda(?: n\\.?º| n°)?|ordernummer|ordernr[.:]?|order ${NUMBER}`,
   ),
@@ -24,9 +24,9 @@ export const CODES = {
 
 export const DATES = {
   invoiceDate: labels(
-    'invoice date|date of (?:invoice|issue)|issue date|issued(?: on)?|rechnungsdatum|ausgestellt am|date de (?:la )?facture|date de facturation|fecha de (?:la )?factura|fecha de emision',
+    'invoice date|date of (?:invoice|issue)|issue date|issued(?: on)?|rechnungsdatum|ausgestellt am|date de (?:la )?facture|date de facturation|date d.emission|data di emissione|fecha de (?:la )?factura|fecha de emision',
     'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date|data wystawienia|date paid|fatura tarihi|datum vystaveni|szamla kelte',
-    '(?<!\\p{L}[ -]?)(?:date(?! due| of)|datum|fecha|data(?! sprzedazy| dostawy)|dato|paivays|tarihi?|kelt)|^(?:vom|du|del)|dated',
+    '(?<!\\p{L}[ -]?)(?:date|datum|fecha|data|dato|paivays|tarihi?|kelt)(?! ?(?:(?:due|of|de|di|van|sprzedazy|dostawy)(?!\\p{L})|d[^\\p{L}\\s]))|^(?:vom|du|del)|dated',
   ),
   dueDate: labels(
     'due date|date due|payment due|due on|due by|due|deadline|pay by|payable by|fallig(?:keit)?(?: am)?|zahlbar bis|bezahlbar bis|zahlungsziel|zu zahlen bis|(?:zahlen|uberweisen) sie\\P{N}* bis(?: zum)?',
@@ -70,10 +70,10 @@ export const kindOf = (plain: string): SumKind | undefined => SUMS.find(([, word
 
 /** Alone, or in front of a name. */
 export const SELLER = new RegExp(
-  '^(?:from|seller|vendor|supplier|bill(?:ed)? from|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|satici|dodavatel|elado|saljare|selger|saelger|myyja) ?(?::|$)',
+  '^(?:(?:invoice |bill(?:ed)? )?from|seller|vendor|supplier|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|satici|dodavatel|elado|saljare|selger|saelger|myyja) ?(?::|$)',
 );
 export const CUSTOMER = new RegExp(
-  '^(?:to|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|sayin|alici|odberatel|vevo|faktura till|faktureres til|faktur[ae]adress?e?|asiakas)(?!\\p{L})',
+  '^(?:to|mrs?|ms|herrn?|frau|firma|monsieur|madame|mme|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|sayin|alici|odberatel|vevo|faktura till|faktureres til|faktur[ae]adress?e?|asiakas)(?!\\p{L})',
   'u',
 );
 

@@ -1,4 +1,5 @@
 import { overlapAcross } from '../area';
+import { isEntry } from './rows';
 import type { Row } from './rows';
 
 interface LabelledText {
@@ -20,7 +21,7 @@ export const labelled = (rows: readonly Row[], labels: readonly RegExp[]): Label
         const beside = [piece.text.slice(match.index + match[0].length), row.pieces[at + 1]?.text ?? ''];
         const under = rows
           .slice(index + 1, index + 1 + MAX_BELOW)
-          .flatMap(({ page, pieces }) => (page === row.page ? pieces : []))
+          .flatMap((other) => (other.page === row.page && !isEntry(other) ? other.pieces : []))
           .find((other) => overlapAcross(other, piece) > 0);
         return [{ text: beside.join('  '), isBelow: false }, ...(under ? [{ text: under.text, isBelow: true }] : [])];
       }),

@@ -199,6 +199,43 @@ Total        $10.00`)?.vendor,
   ).toBe('Harbour Bakery');
 });
 
+it.each([
+  [
+    'beside it',
+    `Kessler Tables Ltd                 Anton Wirth, Joiner
+Dock Road 40                       Garden Lane 2
+                                   Phone 0117 496 0321`,
+    '',
+    'Anton Wirth, Joiner',
+  ],
+  [
+    'in the foot alone',
+    `Kessler Tables Ltd
+Dock Road 40`,
+    `Anchor Tools Ltd       Phone 0117 496 0321
+Quay Street 7          VAT GB 123 4567 89`,
+    'Anchor Tools Ltd',
+  ],
+])('takes no customer for the supplier that stands %s', (_, head, foot, vendor) => {
+  expect(read(`${head}\n\nINVOICE 15\nTotal        $10.00\n\n${foot}`)?.vendor).toBe(vendor);
+});
+
+it.each([
+  ['Arrival 12.05.2026', undefined],
+  ['Arrival        12.05.2026', undefined],
+  ['Date of arrival: 12.05.2026', undefined],
+  ['Date        Text        Charges\n12.05.2026  Room         80.00', undefined],
+  ['Arrival 12.05.2026\nLeeds, 15.05.2026', '2026-05-15'],
+])('takes no day of a journey for that of the bill: %s', (text, date) => {
+  expect(read(`The Anchor Inn\n\nReceipt 4410\n${text}\n\nTotal EUR    80.00`)?.invoiceDate).toBe(date);
+});
+
+it('takes the currency beside the amounts, and none out of a reference', () => {
+  const bill = 'Invoice 12\nBooking LKR824191';
+  expect(read(`${bill}\nTotal        $10.00 \nTransfers to our EUR account`)?.currency).toBe('USD');
+  expect(read(`${bill}\nTotal         10.00`)?.currency).toBeUndefined();
+});
+
 it('finds a number that has its sign in a place of its own, and the full name of a small company', () => {
   expect(
     read(`                Nowak

@@ -7,6 +7,7 @@ import { joinWords, linesOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { decimalSignOf } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
+import { datesIn } from './dates';
 import { covered, figuresIn } from './figures';
 import type { Figure } from './figures';
 import { plainWords } from './labels';
@@ -89,3 +90,7 @@ export const says = ({ plain }: Piece): boolean => /\p{L}{2}/u.test(plain);
 
 /** Whether an amount stands for itself, outside of any text. */
 export const hasPrice = ({ amounts }: Row): boolean => amounts.some(({ piece }) => !says(piece));
+
+/** Something with its price: what else stands there tells of that thing, and not of the whole paper. */
+export const isEntry = (row: Row): boolean =>
+  hasPrice(row) && row.pieces.some((piece) => says(piece) && datesIn(piece.text).length === 0);

@@ -3,27 +3,15 @@ import { mapAtOnce } from '../at-once';
 import type { Picture } from '../pdfium';
 import { imageOf } from '../pictures/drawing';
 import { packed } from './figure-pictures';
-import type { FigurePicture, PackedPicture } from './figure-pictures';
+import type { PackedPicture } from './figure-pictures';
 import type { Area } from '../area';
-import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/pages/page-content';
 import type { UsePage } from '../reading/pages/read-document';
+import type { PackedPage } from './packed-page';
 import { readPlaced } from './placed-page';
 import type { PlacedPage } from './placed-page';
 import { scannedPage } from './scanned-page';
-import type { TextBox, Writer } from './text-boxes';
-
-/** A page as its texts and pictures of all else that it shows. */
-export interface PackedPage {
-  width: number;
-  height: number;
-  words: readonly Word[];
-  boxes: readonly TextBox[];
-  /** They can be moved. */
-  pictures: readonly FigurePicture[];
-  /** What lies behind everything else. */
-  ground: { color: string } | PackedPicture;
-}
+import type { Writer } from './text-boxes';
 
 interface Wanted {
   content: PageContent;

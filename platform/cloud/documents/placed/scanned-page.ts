@@ -3,7 +3,7 @@ import { figurePictures } from './figure-pictures';
 import type { Figure } from '../reading/texts/blocks';
 import { isPicture } from '../reading/pages/page-content';
 import type { PageContent } from '../reading/pages/page-content';
-import type { PackedPage } from './packed-pages';
+import type { PackedPage } from './packed-page';
 import { textBoxesOf } from './text-boxes';
 import type { Writer } from './text-boxes';
 

@@ -55,6 +55,11 @@ it('learns from the document how it parts whole and fraction', () => {
   expect(decimalSignOf(['8,647', '607', '26,241'])).toBe('.');
   expect(decimalSignOf('Umsatz der Filialen und Lager für 2026 12.500'.split(' '))).toBe(',');
   expect(decimalSignOf('Bar de la Reina, 12.500'.split(' '))).toBeUndefined();
+  expect(decimalSignOf(['94,485', '-5.3%', '12,300'])).toBe('.');
+  expect(decimalSignOf('Sales North 94,485 South 12,300'.split(' '))).toBe('.');
+  expect(decimalSignOf('Umsatz Nord 94.485 Süd 12.300'.split(' '))).toBe(',');
+  expect(decimalSignOf(['Taxi', '$2,300', 'Stamps', '$850'])).toBe('.');
+  expect(decimalSignOf(['Diesel', '1.859', '€', 'Super', '1.959', '€'])).toBeUndefined();
   expect(decimalSignOf(['The', 'weights', '3.597', '1.847', '2.862', '1.256', '2.003', '1.120'])).toBeUndefined();
   expect(decimalSignOf(['The', 'weights', '3.597', '1.847', '0.862', '1.256', '2.003', '1.120'])).toBe('.');
 });

@@ -62,28 +62,54 @@ function readBy(text: string, decimalSign: DecimalSign): WrittenNumber | undefin
   return { value: signs && signs !== '+' ? -size : size, decimals: fraction.length, whole, before, after };
 }
 
-/** “12.50” may be a time or a day, and tells nothing; “0.420” and “1334.764” have no thousands. */
-const WITH_POINT =
-  /(?<![\d.,])(?:\d{1,3}(?:,\d{3}){2,}|(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d|\d+\.[6-9]\d|(?:0|\d{4,})\.\d+|\d{1,3},\d{3}\n[1-9]\d\d\n\d{1,3},\d{3})(?![\d.,])/g;
-const WITH_COMMA = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d+(?:\.\d{3})*,\d{1,2}|(?:0|\d{4,}),\d+)(?![\d.,])/g;
+/** Numbers of such a form that end where it does. */
+const numbersLike = (...forms: string[]): RegExp => new RegExp(`(?<![\\d.,])(?:${forms.join('|')})(?![\\d.,])`, 'gu');
+/** “12.50” may be a time or a day, but for a currency or “%” beside it; “0.420” and “1334.764” have no thousands. */
+const WITH_POINT = numbersLike(
+  ...[String.raw`\d{1,3}(?:,\d{3}){2,}`, String.raw`(?:\d+(?:,\d{3})+|3[2-9]|[4-9]\d|\d{3,})\.\d\d`],
+  ...[String.raw`\d+\.[6-9]\d`, String.raw`(?:0|\d{4,})\.\d+`],
+  String.raw`\d{1,3},\d{3}\n(?:\p{L}+\n)?[1-9]\d\d\n(?:\p{L}+\n)?\d{1,3},\d{3}`,
+  ...[String.raw`(?<=\p{Sc}\s?)\d+\.\d\d?`, String.raw`\d+\.\d\d?(?=\s?[%\p{Sc}])`],
+  // Money has no third decimal, but for that of fuel: “1,859 €”, “R$ 5,899”.
+  ...[String.raw`(?<=(?<!R)[$£]\s?)\d{1,3},\d{3}`, String.raw`(?<=€)(?:[3-9]|\d\d\d?),\d{3}`],
+);
+const WITH_COMMA = numbersLike(
+  ...[String.raw`\d{1,3}(?:\.\d{3}){2,}`, String.raw`\d+(?:\.\d{3})*,\d{1,2}`, String.raw`(?:0|\d{4,}),\d+`],
+  String.raw`(?:[3-9]|\d\d\d?)\.\d{3}(?=\s?€)`,
+);
 /** If all that have a point look so, they may be thousands in any language, or measured to three places. */
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/g;
 const PARTED = /(?<![\d.,])\d+\.\d+(?![\d.,])/g;
 const LEAST_GROUPED = 5;
 /** Where these are written, so is the point. */
 const LANGUAGES = /\bthe\b|\p{Script=Han}/iu;
-/** Words of the languages that write the comma; one alone may be part of a name. */
-const COMMA_WORDS =
-  /\b(?:d(?:er|ie|as)|und|mit|für|de[ls]?|du|l[aeo]s?|el|et|que|por|para|pour|d[io]|della|il|per|van|het|een|voor|och|att|för|og|til|som)\b/gu;
+/** Words of the languages that write the comma, also above and beside short tables; one alone may be part of a name. */
+const COMMA_WORDS = new RegExp(
+  `\\b(?:${[
+    'd(?:er|ie|as)|und|mit|für|de[ls]?|du|l[aeo]s?|el|et|que|por|para|pour|d[io]|della|il|per|van|het|een|voor|och|att|för|og|til|som',
+    'Betrag|Summe|Umsatz|Menge|Preis|Anzahl|Miete|Jahr|Monat|Nord|Süd|Ost|Januar|Februar|März|Juni|Juli|Oktober|Dezember',
+    'Montant|Prix|Loyer|Mois|Importe|Precio|Cantidad|Ventas|Mes|Importo|Prezzo|Bedrag|Prijs|Aantal|Maand',
+  ].join('|')})\\b`,
+  'gu',
+);
 /** English words that few others look like. */
-const POINT_WORDS = /\b(?:and|of|for|with|from|are|not|by|your|this|have|which)\b/giu;
+const POINT_WORDS = new RegExp(
+  `\\b(?:${[
+    'and|of|for|with|from|are|not|by|your|this|have|which',
+    'amount|price|sales|income|costs?|expenses|rent|quantity|members|visitors|staff|year|month|week|north|south|east',
+    'january|february|march|june|july|october|december',
+  ].join('|')})\\b`,
+  'giu',
+);
 const LEAST_WORDS = 3;
 
 /** By the amounts that can only be read in one way, and by the language; undefined where both signs may be meant. */
 export function decimalSignOf(texts: readonly string[]): DecimalSign | undefined {
   const text = texts.join('\n');
   const grouped = text.match(GROUPED)?.length ?? 0;
-  const [ofComma = 0, ofPoint = 0] = [COMMA_WORDS, POINT_WORDS].map((words) => new Set(text.match(words)).size);
+  const [ofComma = 0, ofPoint = 0] = [COMMA_WORDS, POINT_WORDS].map(
+    (words) => new Set(text.match(words)?.map((word) => word.toLowerCase())).size,
+  );
   const hasPoint = LANGUAGES.test(text) || ofPoint >= Math.max(LEAST_WORDS, ofComma);
   const hasComma = !hasPoint && ofComma >= LEAST_WORDS;
   const commas = (text.match(WITH_COMMA)?.length ?? 0) + Number(hasComma);

@@ -4,7 +4,7 @@ import { PROPERTIES } from '../conversion/office-properties';
 import type { OfficeProperties } from '../conversion/office-properties';
 import type { Area } from '../area';
 import type { PackedPicture } from '../placed/figure-pictures';
-import type { PackedPage } from '../placed/packed-pages';
+import type { PackedPage } from '../placed/packed-page';
 import { emu } from './slide-xml';
 
 interface Slide {

@@ -27,9 +27,10 @@ const signOf = (word: Word): string | undefined => (!word.font.isHidden && isBul
 /** A text box whose lines stand where they stood on the page. */
 export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
   const { blocks, ...area } = blocksInBox(box);
-  const isJustified = box.some((block) => block.kind === 'paragraph' && block.align === 'justified');
-  const room = isJustified ? 0 : ROOM + TOLERANCE * widthOf(area);
-  const [left, right] = [area.x0 - room, area.x1 + room];
+  const isAligned = (...sides: Paragraph['align'][]): boolean =>
+    box.some((block) => block.kind === 'paragraph' && sides.includes(block.align));
+  const room = isAligned('justified') ? 0 : ROOM + TOLERANCE * widthOf(area);
+  const [left, right] = [area.x0 - (isAligned('center', 'right') ? room : 0), area.x1 + room];
   const { x0, y0, x1, y1 } = movedArea({ ...area, x0: left, x1: right }, place);
   const isWrapped = box.some((block) => block.kind === 'paragraph' && block.lines.length > 1);
   const paragraphs = blocks.map(({ block, gap }) =>
@@ -47,12 +48,19 @@ export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
 function paragraphXml(paragraph: Paragraph, column: Place, { scale }: PagePlace): string {
   const laid = laidParagraph(paragraph, column, { signOf, isFixed: true });
   const { words, align, isLeftward, sign, left, first, tabs, before, pitch } = laid;
-  const indents = `marL="${emu(Math.max(0, left) * scale)}" indent="${emu(first * scale)}"`;
+  // PowerPoint measures tab stops from the side of the box, LibreOffice from where the text begins, and below an indent it
+  // forgets them: so a line with stops has no indent, but one more of them.
+  const isTabbed = tabs.length > 0 && paragraph.lines.length === 1;
+  const start = isTabbed && left > ROOM ? [{ at: left, isAtRight: false, hasDots: false }] : [];
+  const indents = isTabbed ? '' : `marL="${emu(Math.max(0, left) * scale)}" indent="${emu(first * scale)}" `;
   const look = `algn="${ALIGN[align]}"${isLeftward ? ' rtl="1"' : ''}`;
   const distances = `<a:lnSpc><a:spcPts val="${hundredths(pitch * scale)}"/></a:lnSpc><a:spcBef><a:spcPts val="${hundredths(before * scale)}"/></a:spcBef>`;
-  const stops = tabs.map(({ at, isAtRight }) => `<a:tab pos="${emu(at * scale)}" algn="${isAtRight ? 'r' : 'l'}"/>`);
+  const stops = [...start, ...tabs].map(
+    ({ at, isAtRight }) => `<a:tab pos="${emu(at * scale)}" algn="${isAtRight ? 'r' : 'l'}"/>`,
+  );
+  const placed = words.map((word, index) => (index === 0 && start[0] ? { ...word, tab: start[0] } : word));
   const places = stops.length > 0 ? `<a:tabLst>${stops.join('')}</a:tabLst>` : '';
-  return `<a:p><a:pPr ${indents} ${look}>${distances}${signXml(sign)}${places}</a:pPr>${runsXml(words, scale)}</a:p>`;
+  return `<a:p><a:pPr ${indents}${look}>${distances}${signXml(sign)}${places}</a:pPr>${runsXml(placed, scale)}</a:p>`;
 }
 
 function signXml(sign: Word | undefined): string {

@@ -40,5 +40,6 @@ export function usualFont({ name, flags, isBolder }: ShownFont, fonts: readonly 
   };
 }
 
-/** What the names of its styles begin with. */
-const familyOf = (name: string): string => name.replace(/(?<!^)(?:[-, ]|PS|MT$|bold|ital|obli|regular|roman).*/i, '');
+/** What the names of its styles begin with; “X-Sans” and “X-Serif” are two families. */
+const familyOf = (name: string): string =>
+  name.replace(/(?<!^)(?:[-, ](?!sans|serif|slab)|PS|MT$|bold|ital|obli|regular|roman).*/i, '');

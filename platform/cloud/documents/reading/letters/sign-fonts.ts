@@ -21,6 +21,8 @@ const SIGN_FONTS: readonly [RegExp, Readonly<Record<number, string>>][] = [
   [/rupee/i, { 0x60: '₹' }],
   [/(?:web|wing)dings|awesome|icons/i, {}],
 ];
+/** Among the flags of a font: its letters have their usual numbers. */
+const NOT_SYMBOLIC = 0x20;
 /** In letter sizes. */
 const SAME = 0.005;
 /** Stands for a sign that can only be drawn. */
@@ -63,7 +65,9 @@ function fontOf(object: number) {
 function capitalFor(font: number, letter: string): [number, number] | undefined {
   const capital = letter.toUpperCase();
   const isSmall = capital !== letter && capital.length === 1;
-  return isSmall && isSameDrawing(font, letter, capital) ? drawnSides(font, capital) : undefined;
+  // Another font numbers its letters as it likes, and may have any of them at the capital's number.
+  const isTold = (lib.FPDFFont_GetFlags(font) & NOT_SYMBOLIC) !== 0;
+  return isSmall && isTold && isSameDrawing(font, letter, capital) ? drawnSides(font, capital) : undefined;
 }
 
 /** The font may have the small letter as well. */

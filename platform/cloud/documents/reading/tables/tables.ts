@@ -1,4 +1,4 @@
-import { heightOf, holds, near, overlapDown, widthOf } from '../../area';
+import { heightOf, near, overlapAcross, overlapDown, widthOf } from '../../area';
 import type { Area } from '../../area';
 import { withCells } from '../texts/blocks';
 import type { Block, Cell, Stroke, Table } from '../texts/blocks';
@@ -67,15 +67,15 @@ export function tableOf(
       ['bottom', strokeAt(across, bottom, area.x0, area.x1)],
       ['left', strokeAt(down, left, area.y0, area.y1)],
     ];
-    const ground = groundOf(area, grounds);
-    if (ground) drawn.add(ground);
+    const behind = groundsOf(area, grounds);
+    for (const ground of behind) drawn.add(ground);
     return {
       column: starts.indexOf(place.column),
       columns: starts.filter((column) => column >= place.column && column < end).length,
       rows: place.rows,
       blocks: read(place, area),
       strokes: Object.fromEntries(strokes.filter(([, stroke]) => stroke)),
-      ground: ground?.color,
+      ground: behind[0]?.color,
     };
   };
   const rows = ys.slice(1).map((bottom, row) => {
@@ -111,9 +111,15 @@ export function filled(
   });
 }
 
-/** What was painted last behind most of it. */
-const groundOf = (cell: Area, grounds: readonly Shape[]): Shape | undefined =>
-  grounds.findLast((ground) => holds(ground, cell) && overlapDown(ground, cell) > heightOf(cell) * CELLS.leastGround);
+/** What was painted last behind most of it, maybe line by line. */
+function groundsOf(cell: Area, grounds: readonly Shape[]): Shape[] {
+  const behind = grounds.filter(
+    (ground) => overlapAcross(ground, cell) > widthOf(cell) / 2 && overlapDown(ground, cell) > 0,
+  );
+  const alike = behind.toReversed().map(({ color }) => behind.filter((ground) => ground.color === color));
+  const heightIn = (own: readonly Shape[]): number => own.reduce((sum, ground) => sum + overlapDown(ground, cell), 0);
+  return alike.find((own) => heightIn(own) > heightOf(cell) * CELLS.leastGround) ?? [];
+}
 
 /** Where a text would stand in line with others. */
 const sidesOf = ({ x0, x1 }: Pick<Area, 'x0' | 'x1'>) => ({ left: x0, right: x1, center: (x0 + x1) / 2 });
