@@ -2,11 +2,12 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
 /**
- * Starts a command without network, in a process namespace of its own, in which everything ends with the first process.
- * Whoever starts it is an ordinary user inside, since Chromium can't shut itself off for root.
+ * Starts a command without network and the shared memory of other programs, in a process namespace of its own, in which
+ * everything ends with the first process. Whoever starts it is an ordinary user inside, since Chromium can't shut
+ * itself off for root.
  */
 const ALONE = [
-  ...['unshare', '--user', '--map-user=1000', '--map-group=1000', '--net'],
+  ...['unshare', '--user', '--map-user=1000', '--map-group=1000', '--net', '--ipc'],
   ...['--pid', '--fork', '--kill-child'],
 ];
 /** Hides the names of all other processes too. A container doesn't allow that. */

@@ -3,6 +3,7 @@ import { join, parse } from 'node:path';
 import type { Sharp } from 'sharp';
 import * as z from 'zod';
 import { mapAtOnce } from '../at-once';
+import { withDrawnFields } from '../forms/drawn-fields';
 import { PAGE_RANGE, pagesIn } from '../page-range';
 import { PdfDocument } from '../pdfium';
 import { imageOf, possibleDpi } from '../pictures/drawing';
@@ -24,7 +25,7 @@ export const pagePictures = (type: keyof typeof ENCODE) =>
     params: z.strictObject({ pageRange: PAGE_RANGE }),
     async run({ files: [file], params, folder, progress }) {
       if (!file) throw new Error('There is no document.');
-      const document = PdfDocument.open(await readFile(file.path));
+      const document = PdfDocument.open(await withDrawnFields(await readFile(file.path)));
       try {
         const pages = pagesIn(params.pageRange, document.pageCount);
         const { name } = parse(file.name);

@@ -99,8 +99,9 @@ describe('the process of a request', () => {
     await expect(runEnclosed('gs', [])).rejects.toThrow(reason);
   });
 
-  it('knows no secrets and reaches no network', async () => {
+  it('knows no secrets and reaches neither the network nor other programs’ memory', async () => {
     process.env['TEST_SECRET'] = mark;
+    const shared = /\d+/.exec(execFileSync('ipcmk', ['-M', '4096'], { encoding: 'utf8' }))?.[0] ?? '';
     vi.stubEnv('LC_ALL', 'C.UTF-8');
     const server = createServer((_, response) => response.end('reached'));
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -108,11 +109,15 @@ describe('the process of a request', () => {
     const outcome = await run(`
       const answer = await fetch('http://127.0.0.1:${port}').then((response) => response.text(), () => 'nothing');
       const { PATH, ORVEND_DOCUMENT_REQUEST, NODE_CHANNEL_FD, NODE_CHANNEL_SERIALIZATION_MODE, ...rest } = process.env;
-      process.send({ result: { data: { answer, rest } } });`);
+      const memory = (await import('node:fs')).readFileSync('/proc/sysvipc/shm', 'utf8').trim().split('\\n').slice(1);
+      process.send({ result: { data: { answer, memory, rest } } });`);
     delete process.env['TEST_SECRET'];
+    execFileSync('ipcrm', ['-m', shared]);
     server.close();
     const own = expect.stringMatching(/orvend-/);
-    expect(outcome).toEqual({ data: { answer: 'nothing', rest: { HOME: own, TMPDIR: own, LANG: 'C.UTF-8' } } });
+    expect(outcome).toEqual({
+      data: { answer: 'nothing', memory: [], rest: { HOME: own, TMPDIR: own, LANG: 'C.UTF-8' } },
+    });
     const { rest } = (outcome as { data: { rest: { HOME: string } } }).data;
     await expect(readFile(rest.HOME)).rejects.toMatchObject({ code: 'ENOENT' });
   });

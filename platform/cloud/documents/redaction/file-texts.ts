@@ -4,6 +4,7 @@ import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { roughText } from '../conversion/text-encoding';
 import { sayingOf } from '../forms/field-values';
 import { contentOf } from '../drawn-names';
+import { drawnStreams } from './drawn-streams';
 import { BLACK } from './hidden-words';
 import { orderNames } from './name-trees';
 
@@ -23,8 +24,6 @@ const LOOKS = ['N', 'R', 'D'].map(name);
 const UNTICKED = name('Off');
 /** Begins the list of a picture's colors, which are written like a text. */
 const PALETTE = name('Indexed');
-/** What programs keep beside a drawing for themselves. */
-const RECORDS = ['Metadata', 'PieceInfo'].map(name);
 const UTF8_MARK = Buffer.from('\uFEFF');
 
 const WRITTEN = /\((?:\\[^]|[^\\()])*\)|<[\da-f\s]*>/gi;
@@ -158,35 +157,4 @@ function unpacked({ dict }: PDFRawStream, content: Buffer): PDFRawStream {
   const own = dict.clone(dict.context);
   for (const key of ['Filter', 'DecodeParms', 'Params']) own.delete(name(key));
   return PDFRawStream.of(own, content);
-}
-
-/** All that pages, comments and fields are drawn with, and the colors of the whole document. */
-export function drawnStreams(document: PDFDocument): Set<PDFObject> {
-  const { catalog, context } = document;
-  const form = catalog.lookup(name('AcroForm'));
-  const seen = new Set<PDFObject>();
-  const waiting: (PDFObject | undefined)[] = [
-    catalog.get(name('OutputIntents')),
-    form instanceof PDFDict ? form.get(name('DR')) : undefined,
-    ...document.getPages().flatMap(({ node }) => [
-      node.get(name('Contents')),
-      node.Resources(),
-      // Only the looks of annotations are drawn, not their other texts.
-      ...(node.Annots()?.asArray() ?? []).flatMap((entry) => {
-        const annotation = context.lookup(entry);
-        return annotation instanceof PDFDict ? ['AP', 'MK', 'RO'].map((key) => annotation.get(name(key))) : [];
-      }),
-    ]),
-  ];
-  while (waiting.length > 0) {
-    const object = context.lookup(waiting.pop());
-    if (!object || seen.has(object)) continue;
-    seen.add(object);
-    const dict = object instanceof PDFRawStream ? object.dict : object;
-    if (dict instanceof PDFArray) waiting.push(...dict.asArray());
-    if (dict instanceof PDFDict) {
-      for (const [key, value] of dict.entries()) if (!RECORDS.includes(key)) waiting.push(value);
-    }
-  }
-  return seen;
 }

@@ -2,7 +2,7 @@ import { PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { imageOf, possibleDpi } from '../pictures/drawing';
 import { lib } from '../pdfium';
-import type { Box, PdfDocument } from '../pdfium';
+import type { Box, Character, PdfDocument } from '../pdfium';
 import { layText } from './hidden-text';
 import { markAnnotations } from './annotations';
 import { hides } from './regions';
@@ -11,18 +11,18 @@ const DPI = 200;
 const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
 
 /**
- * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. If it
- * `keepsText`, what lies beside them can still be searched, and links lead on. Nothing else of the page stays.
+ * For pages that can't be taken apart safely: one picture of what `drawn` shows, black where the boxes are. If it gets
+ * the page's `letters`, those that lie beside them can still be searched, and links lead on. Nothing else of the page
+ * stays.
  */
 export async function replaceByPicture(
   document: PDFDocument,
   index: number,
-  source: PdfDocument,
+  drawn: PdfDocument,
   boxes: readonly Box[],
-  keepsText = false,
+  letters?: readonly Character[],
 ): Promise<void> {
-  const letters = source.page(index, (page) => page.characters());
-  const { picture, box, scale } = source.page(index, (page) => {
+  const { picture, box, scale } = drawn.page(index, (page) => {
     // The page is drawn unturned, since the new one keeps its rotation.
     lib.FPDFPage_SetRotation(page.handle, 0);
     const dpi = possibleDpi(page, DPI);
@@ -40,12 +40,12 @@ export async function replaceByPicture(
     .toBuffer();
 
   const page = document.getPage(index);
-  markAnnotations(page, [EVERYWHERE], keepsText ? 'Link' : undefined);
+  markAnnotations(page, [EVERYWHERE], letters ? 'Link' : undefined);
   page.node.delete(PDFName.of('Contents'));
   page.node.set(PDFName.of('Resources'), document.context.obj({}));
   const [width, height] = [right - left, top - bottom];
   page.drawImage(await document.embedJpg(jpeg), { x: left, y: bottom, width, height });
-  if (!keepsText) return;
+  if (!letters) return;
   const shown = letters.filter((letter) => !boxes.some((hidden) => hides(hidden, letter)));
   layText(document, index, shown);
 }
