@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
+import { withDrawnFields } from '../forms/drawn-fields';
 import { PdfDocument, withDocument } from '../pdfium';
+import type { Character } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import type { ShownPicture } from '../pictures/shown-pictures';
@@ -93,7 +95,8 @@ async function hide(
     placeReplacements(document, regions.keys());
     const isLast = round === MOST_ROUNDS;
     const replaced = new Set(isLast ? regions.keys() : [...painted, ...spoilt]);
-    for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? [], !isLast);
+    const letters = isLast ? undefined : (index: number) => source.page(index, (page) => page.characters());
+    if (replaced.size > 0) await replacePages(document, await withDrawnFields(bytes), { replaced, regions, letters });
     removeUnfit(document);
     removeMarked(document);
     changeTexts(document, hidden.without);
@@ -157,6 +160,22 @@ function redactPages(
     return { redacted: document.save(), spoilt };
   } finally {
     document.close();
+  }
+}
+
+/** Makes pictures of pages as a person sees them. */
+async function replacePages(
+  document: PDFDocument,
+  shown: Buffer,
+  of: { replaced: Iterable<number>; regions: Regions; letters: ((index: number) => Character[]) | undefined },
+): Promise<void> {
+  const drawn = PdfDocument.open(shown);
+  try {
+    for (const index of of.replaced) {
+      await replaceByPicture(document, index, drawn, of.regions.get(index) ?? [], of.letters?.(index));
+    }
+  } finally {
+    drawn.close();
   }
 }
 

@@ -86,6 +86,8 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     ['Telefon: =030 / 12 34 56 78='],
     ['Ph: =01-49933290='],
     ['Téléphone / Mail : =06 12 34 56 78='],
+    ['Tel. =069 / 123 45 67=, 60311 Frankfurt'],
+    ['Fax (privat): =(0 61 31) / 98 76 - 0= · 55116 Mainz'],
   ])('finds the phone number in “%s”', (sample) => {
     const [before = '', value = '', after = ''] = sample.split('=');
     expect(found(before + value + after)).toContain(`PHONE ${value}`);

@@ -19,8 +19,9 @@ const PHONE_COUNTRIES = [
   { country: 'FR', form: /^0\d(?:[ .]\d\d){4}/ },
 ] as const;
 const PHONE_LABEL =
-  /(?:phone|(?<!\p{L})ph|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
-const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
+  /(?:phone|(?<!\p{L})ph|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|cellulare|komórk[ai]|fax|rufnummer|durchwahl)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?(?: ?\(\p{L}+\.?\))?[^\p{L}\d]*$/iu;
+/** What it is tells the word before it, or the plus sign: its groups may be parted by anything but what parts a list. */
+const PHONE = /\+?\(?\d(?:[ ()/.*-]{0,4}\d){4,14}(?!\d)/g;
 
 const NAME_LABEL =
   /(?<!\p{L})(?:(?:last|first|middle|full|given|family) ?name|surname|names?|employee|patient|applicant|tenant|signatory)[^\p{L}\d]*$/iu;

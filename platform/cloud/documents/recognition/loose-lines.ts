@@ -9,6 +9,8 @@ const [SMALLEST, LARGEST] = [9, 260];
 const LOWEST = 0.62;
 /** In heights of the higher one: how far apart two letters of a line stand, and a letter and its sign. */
 const [REACH, SIGN_REACH] = [1.1, 0.9];
+/** In dots: signs around higher letters, such as a large initial, belong to other lines. */
+const HIGHEST = 90;
 /** In one line, the lower letter is at least so high, and beside the higher one with that share of it. */
 const [ALIKE, BESIDE] = [0.38, 0.5];
 
@@ -53,7 +55,7 @@ function linesOf(spots: readonly Spot[], lowest: number): Spot[][] {
     const distance = (area: Area): number =>
       Math.max(0, -overlapAcross(area, sign)) + 3 * Math.max(0, -overlapDown(area, sign));
     const [nearest] = found
-      .filter(({ area }) => distance(area) < SIGN_REACH * heightOf(area))
+      .filter(({ area }) => distance(area) < SIGN_REACH * Math.min(heightOf(area), HIGHEST))
       .sort((a, b) => distance(a.area) - distance(b.area));
     nearest?.line.push(sign);
   }

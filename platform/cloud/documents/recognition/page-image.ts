@@ -4,6 +4,7 @@ import { imageOf, possibleDpi } from '../pictures/drawing';
 import { lib } from '../pdfium';
 import type { Box, Character, PdfPage, Picture } from '../pdfium';
 import { picturesOf } from '../pictures/shown-pictures';
+import { withEvenLight } from './even-light';
 import { flatPicture, scaled } from './picture-parts';
 import { lettersOf, lettersOnScans, readableLetters } from './scan';
 import { slantOf } from './slant';
@@ -51,7 +52,7 @@ export async function pageImage(
   });
   // The rotation has to see the picture that was cut, not the rows behind it.
   const picture = await scaled(await flatPicture(imageOf(drawn)), scale);
-  const angle = slantOf(picture, dpi);
+  const angle = slantOf(withEvenLight(picture), dpi);
   const straight = angle === 0 ? picture : await flatPicture(imageOf(picture).rotate(angle, { background: '#fff' }));
   return {
     ...{ picture: straight, dpi, angle: (angle * Math.PI) / 180 },

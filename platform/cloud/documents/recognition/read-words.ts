@@ -2,7 +2,7 @@ import { PDFDocument, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
 import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf } from '../pictures/drawing';
-import type { Picture } from '../pdfium';
+import type { Box, Picture } from '../pdfium';
 import { around, heightOf, holds, near, overlapAcross, overlapDown, sizeOf, widthOf } from '../area';
 import type { Area } from '../area';
 import { median } from '../usual-values';
@@ -10,6 +10,7 @@ import { withBullets } from './bullets';
 import { checkedWords } from './checked-words';
 import { marked, withDoubts } from './doubts';
 import { cleanPicture } from './clean-picture';
+import { withEvenLight } from './even-light';
 import { looseLines } from './loose-lines';
 import { withOwnLetters } from './own-letters';
 import { cutOut, flatPicture, inWhole } from './picture-parts';
@@ -19,6 +20,7 @@ import { useOfPage } from './readable-page';
 import { isBeside, linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
+import { turnedWords } from './turned-words';
 import { looksOf } from './word-looks';
 
 /**
@@ -38,6 +40,8 @@ const INK = 170;
 const LEAST_INK = 0.25;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
+/** How high a large initial is in heights of the letters behind it, and how high these are at least beside it. */
+const [INITIAL, LOWEST] = [2.2, 0.2];
 /** In heights of its words, how far those of a bent row stand above or below each other, and how many tell that. */
 const [BENT, LEAST_STEPS] = [0.1, 3];
 /** Fewer dots are a part of the sentence. */
@@ -67,12 +71,13 @@ interface Purpose {
   isAnew: boolean;
 }
 
-/** What a scan says; undefined if that is nothing. */
+/** What a picture says: first what stands upright in most of it, then what doesn't; nothing if it is empty. */
 export async function readWords(
-  scan: Picture,
+  photographed: Picture,
   { dpi, model, marksDoubt, isConverted, isAnew }: Purpose,
-): Promise<WordLayer | undefined> {
-  if (isEmpty(scan)) return undefined;
+): Promise<WordLayer[]> {
+  if (isEmpty(photographed)) return [];
+  const scan = withEvenLight(photographed);
   let { picture, lines } = cleanPicture(scan);
   let page = await runTesseract([picture], dpi, model, 'columns');
   let turns = await turnsOf(page.document, page.words.flat());
@@ -91,7 +96,9 @@ export async function readWords(
   const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
   // Who searches must find all, who works with the result wants no doubtful word.
   const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
-  const checked = await checkedWords(withDots(all.map((word) => withSingleFigure(word, spots))), {
+  const others = isConverted ? [] : await turnedWords(picture, all, dpi, model);
+  const own = all.filter((word) => !others.some(({ places }) => isCovered(word, places)));
+  const checked = await checkedWords(withDots(own.map((word) => withSingleFigure(word, spots))), {
     picture,
     dpi,
     model,
@@ -100,22 +107,34 @@ export async function readWords(
   const words = marksDoubt
     ? withDoubts(withBullets(withLeaders(withoutDrawings(checked, spots), spots), spots), spots)
     : checked;
-  const use = isAnew ? useOfPage(words, spots, lines, upright) : 'Found';
+  const use = isAnew ? useOfPage(words, spots, lines, photographed) : 'Found';
   // Nobody sees where hidden words stand: those of a row lie at one height, however bent the paper was.
   const shown = marksDoubt ? marked(words, spots, use) : words;
   const looks = looksOf(use === 'Hidden' ? withRows(shown) : shown, picture, spots);
-  const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
-  return {
-    document: await textLayer(page.document, looks, isConverted && use !== 'Doubtful' ? lines : [], dpi, use),
-    slope: looks.slope,
-    toPicture: quarterTurn([0, 0, width, height], turns),
-  };
+  const whole: Box = [0, 0, (scan.width * 72) / dpi, (scan.height * 72) / dpi];
+  const drawn = isConverted && use !== 'Doubtful' ? lines : [];
+  const layers = [
+    {
+      document: await textLayer(page.document, looks, drawn, dpi, use),
+      slope: looks.slope,
+      toPicture: quarterTurn(whole, turns),
+    },
+  ];
+  for (const other of others) {
+    const turned = looksOf(other.words, other.picture, spotsIn(other.picture, INK));
+    layers.push({
+      document: await textLayer(other.document, turned, [], dpi, use),
+      slope: turned.slope,
+      toPicture: quarterTurn(whole, (turns + other.turns) % 4),
+    });
+  }
+  return layers;
 }
 
-const touches = (word: Word, other: Word): boolean => overlapAcross(word, other) > 0 && overlapDown(word, other) > 0;
+const touches = (word: Area, other: Area): boolean => overlapAcross(word, other) > 0 && overlapDown(word, other) > 0;
 
 /** Whether these words stand for all of another, not only for its comma. */
-const isCovered = (word: Word, others: readonly Word[]): boolean =>
+const isCovered = (word: Word, others: readonly Area[]): boolean =>
   others.reduce((sum, other) => sum + (touches(word, other) ? overlapAcross(word, other) : 0), 0) > widthOf(word) / 2;
 
 function isEmpty({ data }: Picture): boolean {
@@ -135,9 +154,18 @@ const isSure =
 /** Several letters are wider than high, if their line doesn't run down the page. */
 const isLevel = (word: Word): boolean => word.text.length < 3 || widthOf(word) > heightOf(word);
 
-/** A word of two letters that holds dozens of spots is several lines, misread as one, or a drawing. */
-const isWhole = (word: Word, spots: readonly Spot[]): boolean =>
-  spots.filter((spot) => holds(word, spot)).length <= MOST_SPOTS * word.text.length + 1;
+/**
+ * A word of two letters that holds dozens of spots is several lines, misread as one, or a drawing; and beside a large initial,
+ * the other letters seem to be dirt.
+ */
+function isWhole(word: Word, spots: readonly Spot[]): boolean {
+  const [first, ...others] = spots.filter((spot) => holds(word, spot)).sort((a, b) => a.x0 - b.x0);
+  const highest = first ? heightOf(first) : 0;
+  // Neither dots nor accents.
+  const letters = others.map(heightOf).filter((height) => height > LOWEST * highest);
+  const isInitial = letters.length > 1 && highest > INITIAL * median(letters);
+  return !isInitial && others.length <= MOST_SPOTS * word.text.length;
+}
 
 /**
  * Tesseract leaves out or misreads what fits no column, such as the numbers of a list or small text between large rows:
@@ -205,7 +233,7 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
     }
     const { words: read } = await runTesseract([rest], dpi, model, division);
     const sure = words.filter(({ confidence }) => confidence >= SURE_ALONE);
-    const pale = (read[0] ?? []).filter((word) => isSure(least)(word) && !isCovered(word, sure));
+    const pale = (read[0] ?? []).filter((word) => isLevel(word) && isSure(least)(word) && !isCovered(word, sure));
     words.push(...pale.map((word) => ({ ...word, line: `${division} ${word.line}` })));
   }
   return words;

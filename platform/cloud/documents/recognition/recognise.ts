@@ -72,8 +72,8 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     const started = performance.now();
     let done = 0;
     // The same picture on several pages, such as a letterhead, is only read once.
-    const known = new Map<string, Promise<WordLayer | undefined>>();
-    const readOnce = ({ picture, dpi }: PageImage): Promise<WordLayer | undefined> => {
+    const known = new Map<string, Promise<WordLayer[]>>();
+    const readOnce = ({ picture, dpi }: PageImage): Promise<WordLayer[]> => {
       const size = `${picture.width} ${picture.height}`;
       const key = createHash('sha256').update(size).update(picture.data).digest('base64');
       const words =
@@ -84,11 +84,14 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     };
     await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
       const image = await pageImage((use) => source.page(index, use), places, everything || !!anew?.has(index));
-      const words = await readOnce(image);
-      const [layer] = words ? await document.embedPdf(words.document) : [];
-      if (words && layer) {
-        layBeneath(document, index, layer.ref, [...image.toPage, words.toPicture]);
-        const angle = image.angle - Math.atan(words.slope);
+      const layers = await readOnce(image);
+      for (const { document: words, toPicture } of layers) {
+        const [layer] = await document.embedPdf(words);
+        if (layer) layBeneath(document, index, layer.ref, [...image.toPage, toPicture]);
+      }
+      const [upright] = layers;
+      if (upright) {
+        const angle = image.angle - Math.atan(upright.slope);
         const [place] = places;
         // A page with letters of its own is a drawn one: only its photograph seems to lie askew.
         const isPaper = source.page(index, (page) => readableLetters(page, true).length === 0);

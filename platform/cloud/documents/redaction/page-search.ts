@@ -1,9 +1,12 @@
 import { isDrawn } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { nearestAbove, pageText } from '../reading/search/page-text';
+import { pageText } from '../reading/search/page-text';
+import type { TextLine } from '../reading/search/page-text';
 import type { BoundingBox } from '../reading/upright';
 import { WITHOUT_BLANKS } from '../folded-text';
+import { JOINT } from '../reading/search/word-search';
 import type { WordSearch } from '../reading/search/word-search';
+import { linesInTurn } from './joined-lines';
 import type { Place } from './spelled-words';
 
 /** In radians: how two letters stand to each other that follow a curve. */
@@ -13,21 +16,26 @@ const [LEAST_BEND, MOST_BEND] = [0.02, 1];
 const APART = '\n||||\n';
 /** Of a page's own lines, how many may end what goes on behind it, since notes may stand below that. */
 const MOST_ENDS = 4;
+/** A word that two lines part. */
+const PARTED = new RegExp(`\\p{L}${JOINT}\\p{L}`, 'u');
+/** In letters: what is as long, stands nowhere by chance; for each side on which other letters touch it. */
+const DISTINCT = 6;
 
 export interface ShownWord {
   text: string;
   places: Place[];
+  /** Whether other letters touch it where lines part it, so that it may go on elsewhere. */
+  isOpen?: boolean;
 }
 
-interface Line {
-  text: string;
+interface Line extends TextLine {
   placesOf(from: number, to: number): Place[];
 }
 
 /**
  * Searches what pages show, one after the other, in three ways: line by line; in the order in which the letters were
- * written, since only that keeps a word together whose letters run around a seal, down the page or far apart; and where
- * a phrase may go on that another column stands beside, or that begins on the page before.
+ * written, since only that keeps a word together whose letters run around a seal, down the page or far apart; and from
+ * each line to all in which its text may go on, also within a word, and on the next page.
  */
 export class PageSearch {
   #before: readonly Line[] = [];
@@ -38,63 +46,74 @@ export class PageSearch {
     const written = letters.map((letter) => letter?.text ?? ' ').join('');
     const letterAt = letters.flatMap((letter) => Array<Character | undefined>(letter?.text.length ?? 1).fill(letter));
     const inPage = (boundingBox: BoundingBox): Place => ({ pageIndex, boundingBox });
-    const whole: Line = { text, placesOf: (from, to) => boxesOf(from, to).map(inPage) };
-    const own = lines.map((line): Line => ({
-      text: line.text,
-      placesOf: (from, to) => whole.placesOf(line.from + from, line.from + to),
+    const placesOf = (from: number, to: number): Place[] => boxesOf(from, to).map(inPage);
+    const own = lines.map((line) => ({
+      ...line,
+      ...line.asRead,
+      placesOf: (from: number, to: number) => placesOf(line.from + from, line.from + to),
     }));
-    const below = lines.flatMap((line, at) => {
-      const above = own[lines.indexOf(nearestAbove(line, lines, 1) ?? line)];
-      return above && above !== own[at] && above !== own[at - 1] ? [[above, own[at] ?? above] as const] : [];
-    });
-    const joints = [...pageJoints(this.#before, own), ...below];
+    const joined = [...pageJoints(this.#before, own), ...linesInTurn(own)];
     this.#before = own;
     return (search) => {
-      const read = search(text).map(({ from, to }) => ({
-        text: text.slice(from, to),
-        places: whole.placesOf(from, to),
-      }));
-      const known = read.flatMap(({ places }) => places);
-      const others = search(written).map(({ from, to }) => ({
+      const read = search(text).map(({ from, to }) => ({ text: text.slice(from, to), places: placesOf(from, to) }));
+      const found = [...read];
+      const others = search(written).map(({ from, to }): ShownWord => ({
         text: written.slice(from, to),
         places: letterAt
           .slice(from, to)
           .flatMap((letter) => (letter ? [inPage(toBoundingBox(isDrawn(letter) ? letter.ink : letter.box))] : [])),
       }));
-      const isKnown = ({ places }: ShownWord): boolean =>
-        places.every((place) => known.some((other) => holds(other, place)));
-      return [...read, ...[...others, ...overJoints(joints, search)].filter((word) => !isKnown(word))];
+      const parted = overJoints(joined, search).sort((a, b) => Number(a.isOpen) - Number(b.isOpen));
+      for (const word of [...others, ...parted]) {
+        const isKnown = (place: Place): boolean =>
+          found.some(({ places }) => places.some((other) => holds(other, place)));
+        if (word.isOpen ? !word.places.some(isKnown) : !word.places.every(isKnown)) found.push(word);
+      }
+      return found;
     };
   }
 }
 
-type Joint = readonly [line: Line, next: Line];
-
 /** What stands on both pages is their head or foot: between these, any of the last lines may go on in the next. */
-function pageJoints(before: readonly Line[], after: readonly Line[]): Joint[] {
+function pageJoints(before: readonly Line[], after: readonly Line[]): Line[][] {
   const plain = ({ text }: Line): string => text.replace(/\d+/g, '0');
   const [first, second] = [new Set(before.map(plain)), new Set(after.map(plain))];
   const ends = before.filter((line) => !second.has(plain(line))).slice(-MOST_ENDS);
   const begins = after.filter((line) => !first.has(plain(line))).slice(0, MOST_ENDS);
-  return ends.flatMap((line) => begins.map((next) => [line, next] as const));
+  return ends.flatMap((line) => begins.map((next) => [line, next]));
 }
 
-function overJoints(joints: readonly Joint[], search: WordSearch): ShownWord[] {
-  let end = 0;
-  const starts = joints.map(([line, next]) => {
-    const start = end;
-    end += line.text.length + 1 + next.text.length + APART.length;
-    return start;
+/** Recognised letters of a line are all of one height: a large initial seems to be a word like others. */
+const withInitial = (text: string): string => text.replace(/^(\P{L}*\p{Lu}) (?=\p{Ll})/u, `$1${JOINT}`);
+
+function overJoints(joined: readonly (readonly Line[])[], search: WordSearch): ShownWord[] {
+  let length = 0;
+  const parts = joined.flatMap((lines) =>
+    lines.map((line, index) => {
+      const [start, text] = [length, withInitial(line.text) + (index < lines.length - 1 ? JOINT : APART)];
+      length += text.length;
+      return { line, start, text };
+    }),
+  );
+  const text = parts.map((part) => part.text).join('');
+  return search(text).flatMap(({ from, to }) => {
+    const hit = text.slice(from, to);
+    const open = PARTED.test(hit) ? openSides(text, from, to) : 0;
+    // “the” and “article” only seem to hold “heart”.
+    if (!hit.includes(JOINT) || hit.replace(/\P{L}/gu, '').length < DISTINCT * open) return [];
+    const first = parts.findLastIndex(({ start }) => start <= from);
+    const last = parts.findLastIndex(({ start }) => start < to);
+    const places = parts
+      .slice(first, last + 1)
+      .flatMap(({ line, start }) => line.placesOf(Math.max(0, from - start), Math.min(line.text.length, to - start)));
+    return [{ text: hit.replaceAll(JOINT, ' '), places, isOpen: open > 0 }];
   });
-  return search(joints.map((joint) => joint.map(({ text }) => text).join('\n')).join(APART)).flatMap(({ from, to }) => {
-    const at = starts.findLastIndex((start) => start <= from);
-    const [[line, next] = [], start = 0] = [joints[at], starts[at]];
-    if (!line || !next) return [];
-    const [length, rest] = [line.text.length, to - start - line.text.length - 1];
-    if (from - start >= length || rest <= 0) return [];
-    const text = `${line.text.slice(from - start)} ${next.text.slice(0, rest)}`;
-    return [{ text, places: [...line.placesOf(from - start, length), ...next.placesOf(0, rest)] }];
-  });
+}
+
+/** On how many sides other letters touch it; a single one may be an ending. */
+function openSides(text: string, from: number, to: number): number {
+  const [before, after] = [text.slice(Math.max(0, from - 1), from), text.slice(to, to + 2)];
+  return [/\p{L}/u.test(before), /\p{L}{2}/u.test(after)].filter(Boolean).length;
 }
 
 /** Undefined stands for a blank. Letters that stand alone, or along a curve, have none between them. */

@@ -8,7 +8,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import { newProfile } from '../conversion/office';
-import { drawnDocument, grid, longTable, textRows } from './drawn-document';
+import { PROSE, drawnDocument, grid, longTable, textRows } from './drawn-document';
 import { HOSTILE, SECRET, Trap } from './hostile-files';
 import type { MethodCase, ResultFile } from './method-cases';
 import { checkHeads, paragraph, sheetFile, wordFile } from './office-files';
@@ -37,6 +37,9 @@ export async function converted(file: Buffer, from: string, to: string): Promise
     rmSync(folder, { recursive: true });
   }
 }
+
+/** LibreOffice numbers the letters of a font as they come: the last one as others do the “G”, which is missing. */
+const COUNTED = 'hijklmnopqrstuvwxyzabcdefABCDEFHIJKLMNOPQRSTUVWXYZ0123456789äöüßÄÖÜéè€g';
 
 const letter = (type?: string): Buffer =>
   wordFile(['Dear Sir or Madam', 'Grüße aus Köln'].map((line) => paragraph(`<w:t>${line}</w:t>`)).join(''), [], type);
@@ -245,8 +248,8 @@ function packedTight(): Buffer {
   return Buffer.from(zipSync({ ...unzipSync(prices()), ...Object.fromEntries(pictures) }, { level: 1 }));
 }
 
-const OLD_CONTAINER = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]);
-const encrypted = Buffer.concat([OLD_CONTAINER, Buffer.alloc(504), Buffer.from('EncryptedPackage', 'utf16le')]);
+/** It holds one word; its password is “harbour”. */
+const SECRET_SHEET = new URL('./secret.xlsx', import.meta.url);
 
 const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>, refusal: RegExp][] = [
   ['letter.docx', () => Buffer.from('This is only text.'), /“letter.docx” is damaged, or not of the kind/],
@@ -255,7 +258,7 @@ const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>,
     () => Buffer.from(letter().toString('latin1').replaceAll('word/', 'text/'), 'latin1'),
     /is no Word, Excel/,
   ],
-  ['secret.xlsx', () => encrypted, /“secret.xlsx” is protected with a password. Save it without one/],
+  ['secret.xlsx', () => readFileSync(SECRET_SHEET), /“secret.xlsx” is protected with a password. Save it without one/],
   ['cut-off.jpg', async () => (await picture(800, 800).jpeg().toBuffer()).subarray(0, -500), /picture is damaged/],
   [
     'archive.doc',
@@ -509,6 +512,11 @@ export const CONVERSION_CASES: MethodCase[] = [
     [
       ['a text that is struck through', struckText, 'Town Hall, Half-day'],
       ['letters that a font only numbers', numberedText, 'confirmed 18–20 May'],
+      [
+        'a small letter at the number of its capital',
+        () => converted(wordFile(paragraph(`<w:t>${COUNTED}</w:t>`)), 'docx', 'pdf'),
+        COUNTED,
+      ],
     ] as const
   ).map(([what, document, shown]): MethodCase => ({
     name: `no sheet loses ${what}`,
@@ -603,6 +611,28 @@ export const CONVERSION_CASES: MethodCase[] = [
         );
       }
       assert.match(body, /har<\/w:t><w:softHyphen\/>/);
+    },
+  },
+  {
+    name: 'text below a head with a line flows, and a note on its ground with it',
+    method: 'to-docx',
+    document: () =>
+      drawnDocument(
+        [1, 2].map((page) => ({
+          texts: [
+            [260, 50, 'Rules of the harbour'],
+            ...textRows([60], 100, Array<string[]>(4).fill([`${PROSE} ${page}`])),
+            ...textRows([70], 220, [['Note: the quay is closed in winter,'], ['from November to March.']]),
+            ...textRows([60], 280, Array<string[]>(4).fill([`${PROSE} ${page}`])),
+          ],
+          lines: [[60, 56, 540, 56]],
+          grounds: [[60, 205, 540, 245]],
+        })),
+      ),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.doesNotMatch(body, /<wps:txbx>/);
+      assert.equal(body.match(/<w:tc>(?:(?!<\/w:tc>).)*w:fill="cccccc"(?:(?!<\/w:tc>).)*Note: /g)?.length, 2);
     },
   },
   {

@@ -68,7 +68,7 @@ export function grid(
   ];
 }
 
-const PROSE = 'The survey of the harbour was finished in October, and all the dues of the year are paid by now.';
+export const PROSE = 'The survey of the harbour was finished in October, and all the dues of the year are paid by now.';
 
 /** Running text, and a table that goes on over three pages, each of which repeats its head. */
 export function longTable(): Promise<Buffer> {

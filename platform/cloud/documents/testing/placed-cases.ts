@@ -70,15 +70,20 @@ function wordsOn(pdf: Buffer, index: number): Word[] {
   }
 }
 
-/** Each word stands where it stood, as far as another program shows it; the title on what was behind it. */
-function looksAsBefore(shown: Buffer): void {
+/** Each word stands where it stood, as far as another program shows it. */
+function standsAsBefore(shown: Buffer, source: Buffer): void {
   const after = wordsOn(shown, 0);
-  for (const { text, x0, base = 0, size } of wordsOn(deck(), 0)) {
+  for (const { text, x0, base = 0, size } of wordsOn(source, 0)) {
     const place = after.find(
       (word) => word.text === text && Math.hypot(word.x0 - x0, (word.base ?? 0) - base) < size / 2,
     );
     assert(place, `“${text}” stands elsewhere`);
   }
+}
+
+/** So does each word of the deck, and the title on what was behind it. */
+function looksAsBefore(shown: Buffer): void {
+  standsAsBefore(shown, deck());
   const [first] = pictures(shown);
   const [red = 255, , blue = 0] = first?.at(900, 50) ?? [];
   assert(red < 20 && blue > 235);
@@ -161,6 +166,21 @@ export const PLACED_CASES: MethodCase[] = [
       const [upright] = wordsOn(shown, 1);
       assert(upright && Math.abs(upright.x0 - 360) < 5 && Math.abs((upright.base ?? 0) - 90) < 5);
     },
+  },
+  {
+    name: 'the pieces of a foot line stay apart',
+    method: 'to-pptx',
+    document: () => {
+      const [first, second] = [
+        ['Harbour office', 'Draft', 'Page 1'],
+        ['Edition 4', 'June'],
+      ];
+      return drawnDocument([
+        { texts: [...textRows([50, 260, 500], 790, [first]), ...textRows([80, 500], 802, [second])] },
+      ]);
+    },
+    judge: async ([result], source) =>
+      standsAsBefore(await converted(result?.bytes ?? Buffer.alloc(0), 'pptx', 'pdf'), source),
   },
   {
     name: 'a designed page looks as it did, and its text can be changed in the order of reading',

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { PDFDocument, PDFName, PDFNull, PDFStream, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
-import { faults, text, unpacked } from '../../../paxlin/fixtures/judges';
+import sharp from 'sharp';
+import { faults, pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import { spelled } from '../redaction/spelled-words';
 import type { MethodCase } from './method-cases';
 import { SECRET } from './secret-document';
@@ -225,6 +226,31 @@ async function attachedMail(): Promise<Buffer> {
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
 
+/** Programs keep beside what they draw how it was before, in words that no search finds. */
+const oldContent = (): Promise<Buffer> =>
+  knownTwice(
+    ({ context }) => {
+      const content = Array.from(SECRET, (letter) => `(${letter})`).join(' -3 ');
+      const old = context.register(context.stream(`BT [${content}] TJ ET`));
+      const records = context.obj({ Editor: { Private: [PDFString.of(content), old] } });
+      const shown = textForm(context);
+      const { dict } = context.lookup(shown, PDFStream);
+      dict.set(name('Before'), old);
+      dict.set(name('PieceInfo'), records);
+      return { content: '/X Do', resources: { XObject: { X: shown } } };
+    },
+    ({ second, first }) => {
+      for (const key of ['Resources', 'Contents']) second.node.set(name(key), first.node.get(name(key)) ?? PDFNull);
+    },
+  );
+
+/** A stamp that only says what it is called, on a page that has to become a picture when it is redacted. */
+const plainStamp = (): Promise<Buffer> =>
+  knownTwice(DRAWINGS['a pattern'], ({ context, first }) => {
+    const stamp = { Type: 'Annot', Subtype: 'Stamp', Name: 'Approved', Rect: [50, 50, 350, 150], F: 4 };
+    first.node.addAnnot(context.register(context.obj(stamp)));
+  });
+
 const redacted = {
   method: 'redact',
   params: { redactions: [{ pageIndex: 0, boundingBox: BOX }] },
@@ -302,6 +328,29 @@ export const REDACTION_CASES: MethodCase[] = [
       assert(before?.includes(MAIL.slice(0, 70)));
       assert(after?.includes('Subject: Rent'));
       assert(!after?.includes(MAIL.slice(0, 20)));
+    },
+  },
+  ...(['redact', 'to-png'] as const).map((method): MethodCase => ({
+    name: 'a stamp without a look of its own is drawn',
+    method,
+    params: method === 'redact' ? redacted.params : { pageRange: '1' },
+    document: plainStamp,
+    judge: async ([file]) => {
+      const bytes = file?.bytes ?? Buffer.alloc(0);
+      const data = method === 'redact' ? pictures(bytes)[0]?.data : await sharp(bytes).ensureAlpha().raw().toBuffer();
+      const isRed = (value: number, index: number): boolean => index % 4 === 0 && value - (data?.[index + 1] ?? 0) > 99;
+      assert(Array.from(data ?? []).some(isRed));
+    },
+  })),
+  {
+    name: 'a page keeps nothing of what it said before',
+    method: 'redact',
+    params: { redactions: spelled(SECRET) },
+    document: oldContent,
+    judge: ([file], source) => {
+      const [before, after] = [source, file?.bytes ?? Buffer.alloc(0)].map(unpacked);
+      assert(before?.includes('(S) -3 (E) -3 (C)'));
+      assert(!after?.includes('(S) -3 (E) -3 (C)'));
     },
   },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms },

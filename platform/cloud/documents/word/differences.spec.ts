@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Word } from '../reading/lines';
-import { movedWords, seenWords } from './differences';
+import { lostWords, movedWords, seenWords } from './differences';
 
 const font = { bold: false, italic: false, family: 'Arial' };
 
@@ -22,4 +22,12 @@ it.each([
   ['a word that is parted', line('eine gu te Idee').map((word) => ({ ...word, x0: word.x0 - 2 })), []],
 ])('sees in a print %s', (_, print, moved) => {
   expect(movedWords(line('eine gute Idee'), seenWords(print), 6).map(({ text }) => text)).toEqual(moved);
+});
+
+it('misses no word that flowed into another line or was parted there, but each that is gone or torn', () => {
+  const page = [...line('The harbour'), ...line('was open', { base: 112 })];
+  const print = [...line('The har-'), ...line('bour was', { base: 112 }), ...line('open', { base: 124 })];
+  expect(lostWords(page, seenWords(print))).toEqual([]);
+  const torn = [...line('The harbour was', { hanging: 'harbour' })];
+  expect(lostWords(page, seenWords(torn)).map(({ text }) => text)).toEqual(['The', 'harbour', 'was', 'open']);
 });

@@ -45,6 +45,14 @@ export function movedWords(words: readonly Word[], printed: readonly SeenWord[],
   );
 }
 
+/** The words that prints show nowhere, or only torn, whatever line they stand in there. */
+export function lostWords(words: readonly Word[], printed: readonly SeenWord[]): Word[] {
+  const [all, whole] = [printed, printed.filter(({ isTorn }) => !isTorn)].map((shown) => shown.map(lettersIn).join(''));
+  return seenWords(words).filter((word) => !(word.isTorn ? all : whole)?.includes(lettersIn(word)));
+}
+
+const lettersIn = ({ text }: Word): string => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+
 /** Programs part some words differently, write some in another order, and small capitals as large letters. */
 function isSame(word: Word, other: Word, aside: number): boolean {
   const [text = '', printed = ''] = [word, other].map((one) => one.text.toLowerCase());

@@ -15,6 +15,9 @@ import type { PlacedBlock } from '../placed/placed-blocks';
 /** In points: text that begins higher beside another one would move below it. */
 const MOST_OVERLAP = 8;
 
+/** The share of the white between two texts that a page keeps where it has too little room. */
+const LESS_WHITE = 0.75;
+
 /** Pages whose text goes on from one to the next. */
 export interface Section {
   page: number;
@@ -26,12 +29,12 @@ export interface Section {
 }
 
 /**
- * The pages on which all stands below each other; each begins a section, unless a table goes on there, or a sentence that
- * isn't `torn`.
+ * The pages on which all stands below each other; each begins a section, unless a table goes on there, or a sentence and it
+ * isn't `tight`.
  */
 export function flowOf(
   { pages, frames: { frames, top } }: DocumentTree,
-  torn: ReadonlySet<number>,
+  tight: ReadonlySet<number>,
   placed: Pick<ReadonlySet<number>, 'has'>,
 ): Section[] {
   const sections: Section[] = [];
@@ -46,8 +49,10 @@ export function flowOf(
     }
     const open = page.isContinued ? before?.blocks.at(-1)?.block : undefined;
     const above = open?.kind === 'table' ? (open.rows.at(-1)?.y1 ?? top) : Math.min(top, frame.y0);
-    const blocks = placedBlocks(levelBlocks(page), frame, above);
-    const rest = before && !torn.has(index) && wholeOf(before.blocks.at(-1), blocks[0]);
+    const blocks = placedBlocks(levelBlocks(page), frame, above).map((block) =>
+      tight.has(index) && block.gap > 0 ? { ...block, gap: LESS_WHITE * block.gap } : block,
+    );
+    const rest = before && !tight.has(index) && wholeOf(before.blocks.at(-1), blocks[0]);
     if (before && rest) before.blocks.splice(-1, 1, rest);
     if (before && (open ?? rest)) {
       before.blocks.push(...blocks.slice(rest ? 1 : 0));

@@ -1,7 +1,7 @@
 import { BuilderElement, Drawing, Run, createTransformation } from 'docx';
 import type { Table as WordTable, XmlComponent, Paragraph } from 'docx';
 import { blocksInBox } from '../placed/placed-blocks';
-import type { PackedPage } from '../placed/packed-pages';
+import type { PackedPage } from '../placed/packed-page';
 import type { TextBox } from '../placed/text-boxes';
 import { heightOf, holds, widthOf } from '../area';
 import type { Area } from '../area';

@@ -10,7 +10,7 @@ import { treeFigures } from '../placed/figure-pictures';
 import type { FigurePicture } from '../placed/figure-pictures';
 import { onWhite } from '../placed/wiped-paper';
 import { packedPages } from '../placed/packed-pages';
-import type { PackedPage } from '../placed/packed-pages';
+import type { PackedPage } from '../placed/packed-page';
 import { around, holds } from '../area';
 import type { Area } from '../area';
 import type { Figure } from '../reading/texts/blocks';
@@ -20,19 +20,21 @@ import type { Word } from '../reading/lines';
 import { readPage } from '../reading/pages/page-content';
 import type { PageContent } from '../reading/pages/page-content';
 import type { UsePage } from '../reading/pages/read-document';
-import { movedWords, otherDots, seenWords } from './differences';
+import { lostWords, movedWords, otherDots, seenWords } from './differences';
 import type { Look } from './differences';
 import { flowOf } from './flow';
 import type { Section } from './flow';
 import { wordDocument } from './word-document';
 
 /**
- * In points: by how much a thing may stand elsewhere that has its own place on the page, or flows there, or flows from one page
- * to the next, where a few lines may break earlier or later.
+ * In points: by how much a thing may stand elsewhere that has its own place on the page, or that flows. Whoever opens the
+ * document wants to write in it, and programs differ in where a line ends and how high the rows of a table are.
  */
-const REACH = { placed: 2.5, flowing: 6, running: 36 };
-/** The dots that look different on a page whose text flows, and in a box. */
-const [MOST_DOTS, MOST_BESIDE] = [60, 20];
+const REACH = { placed: 2.5, flowing: 36 };
+/** The share of a flowing page's words that its print may lack: programs part some of them differently. */
+const MOST_LOST = 0.005;
+/** The dots that look different on a page whose text flows, where two lines of a text are as many, and in a box. */
+const [MOST_DOTS, MOST_BESIDE] = [2500, 20];
 const MOST_PRINTS = 5;
 
 /**
@@ -65,8 +67,8 @@ export async function provenDocument(
 
 class Draft {
   readonly #tree: DocumentTree;
-  /** The pages that begin with the rest of a sentence which stays there. */
-  readonly #torn = new Set<number>();
+  /** The pages whose text had too little room: each begins anew, with less white. */
+  readonly #tight = new Set<number>();
   /** By the index of a page that doesn't flow, where its boxes looked otherwise in a print. */
   readonly #faults = new Map<number, Area[]>();
   readonly #placed = new Map<number, PackedPage>();
@@ -89,7 +91,7 @@ class Draft {
   async write(): Promise<Buffer> {
     const { contents, usePage } = this;
     const tree = this.#tree;
-    this.#sections = flowOf(tree, this.#torn, this.#faults);
+    this.#sections = flowOf(tree, this.#tight, this.#faults);
     const flowing = new Set(this.#sections.flatMap(pagesOf));
     const wanted = contents
       .map((content, index) => ({ content, index }))
@@ -115,16 +117,14 @@ class Draft {
       const isWhole = found[section.page]?.late === (found[section.lastPage + 1]?.late ?? extra);
       const isElsewhere = (index: number): boolean => {
         const { moved, dots } = found[index] as Difference;
-        return moved.length > 0 || dots.length > MOST_DOTS;
+        const { words = [] } = this.contents[index] ?? {};
+        return moved.length > MOST_LOST * words.length || dots.length > MOST_DOTS;
       };
       return !isWhole || pagesOf(section).some(isElsewhere);
     });
-    for (const section of wrong) {
-      const joined = pagesOf(section).filter(
-        (index) => index > section.page && !this.#torn.has(index) && !this.#tree.pages[index]?.isContinued,
-      );
-      for (const index of joined) this.#torn.add(index);
-      if (joined.length === 0) for (const index of pagesOf(section)) this.#place(index);
+    for (const index of wrong.flatMap(pagesOf)) {
+      if (this.#tight.has(index)) this.#place(index);
+      else this.#tight.add(index);
     }
     const before = this.#placed.size;
     for (const [index, { boxes }] of this.#placed) {
@@ -148,19 +148,24 @@ class Draft {
     let late = 0;
     return pages.map(({ content }, index) => {
       const words = this.#placed.get(index)?.words ?? content.words;
-      const goesOn = this.#sections.some(({ page, lastPage }) => page < lastPage && page <= index && index <= lastPage);
-      const reach = REACH[this.#placed.has(index) ? 'placed' : goesOn ? 'running' : 'flowing'];
+      const isPlaced = this.#placed.has(index);
+      const reach = REACH[isPlaced ? 'placed' : 'flowing'];
       const found = Array.from({ length: Math.max(1, prints.length - pages.length - late + 1) }, (_, more) => {
         const at = index + late + more;
-        return { late: late + more, moved: movedWords(words, prints[at]?.words ?? [], reach), print: prints[at] };
+        const shown = prints[at]?.words ?? [];
+        const moved = isPlaced ? movedWords(words, shown, reach) : lostWords(words, shown);
+        return { late: late + more, moved, print: prints[at] };
       });
       const best = found.reduce((one, other) => (other.moved.length < one.moved.length ? other : one));
       ({ late } = best);
+      // The last lines of a page may begin the next one.
+      const beside = prints.slice(Math.max(0, index + late - 1), index + late + 2).flatMap((print) => print.words);
+      const moved = isPlaced ? best.moved : lostWords(best.moved, beside);
       const { turns } = content.upright;
       const drawn = this.usePage(index, (page) => draw(page, (turns - page.rotation + 4) % 4));
       const picture = words.some(({ isRead }) => isRead) ? onWhitePaper(drawn) : drawn;
-      const dots = best.print && !goesOn ? otherDots(picture, best.print.picture, Math.ceil(reach)) : [];
-      return { ...best, dots };
+      const dots = best.print ? otherDots(picture, best.print.picture, Math.ceil(reach)) : [];
+      return { ...best, moved, dots };
     });
   }
 

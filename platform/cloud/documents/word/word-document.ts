@@ -2,7 +2,7 @@ import { Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
 import type { OfficeProperties } from '../conversion/office-properties';
 import type { FigurePicture } from '../placed/figure-pictures';
-import type { PackedPage } from '../placed/packed-pages';
+import type { PackedPage } from '../placed/packed-page';
 import type { Figure } from '../reading/texts/blocks';
 import { MIN_MARGIN } from '../reading/tree/document-tree';
 import type { DocumentTree } from '../reading/tree/document-tree';
@@ -19,6 +19,9 @@ import { LISTS, halvesOf, spacer, twips } from './word-text';
 const [LEAST_FOOT, SLACK] = [12, 4];
 /** In points: an empty cell has the room of such letters, however large the document's are. */
 const LARGEST_USUAL = 12;
+
+/** Word's later layouts press the blanks of a justified line together, which then takes in the next word. */
+const WITH_WIDE_BLANKS = 14;
 
 /** The sections flow, and all on the other pages has its own place. */
 export function wordDocument(
@@ -74,7 +77,8 @@ export function wordDocument(
   };
   // The library would name an author of its own.
   const about = { ...properties, lastModifiedBy: properties.creator };
-  return Packer.toBuffer(new Document({ ...about, sections: written, styles, numbering: { config: LISTS } }));
+  const settings = { compatibility: { version: WITH_WIDE_BLANKS }, numbering: { config: LISTS } };
+  return Packer.toBuffer(new Document({ ...about, ...settings, sections: written, styles }));
 }
 
 /** A page on which all has its own place. */

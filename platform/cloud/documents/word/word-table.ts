@@ -62,12 +62,15 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
       return new TableRow({
         cantSplit: true,
         tableHeader: index === 0 && isLong && !table.hasHeadOnce,
-        height: { value: twips(Math.max(0, row.y1 - y0)), rule: HeightRule.ATLEAST },
+        // The line above it takes room of its own.
+        height: { value: twips(Math.max(0, row.y1 - y0 - lineAbove(row))), rule: HeightRule.ATLEAST },
         children,
       });
     }),
   });
 }
+
+const lineAbove = ({ cells }: Row): number => Math.max(0, ...cells.map(({ strokes }) => strokes.top?.thickness ?? 0));
 
 /** A line that is shorter than the side of its cell stands in it: below a text, or else above that of the first row. */
 function withLines(cell: Cell, { y0, y1 }: Row, isFirst: boolean): Cell {

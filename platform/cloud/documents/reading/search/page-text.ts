@@ -1,7 +1,7 @@
 import { isDrawn, isLineEndHyphen } from '../../pdfium';
 import type { Box, Character, PdfPage } from '../../pdfium';
 import { withAccents } from '../letters/accents';
-import { around, heightOf, overlapAcross, widthOf } from '../../area';
+import { around, heightOf, levelOf, overlapAcross, overlapDown, widthOf } from '../../area';
 import type { Area } from '../../area';
 import { uprightOf } from '../upright';
 import type { BoundingBox, Upright } from '../upright';
@@ -15,6 +15,8 @@ const MAX_GAP = 2;
 const MAX_WORDS = 6;
 /** How wide a line of running text is at least, in heights of it. */
 const MIN_RUNNING = 15;
+/** In heights of the word behind it: how high a letter is that reaches over several lines. */
+const INITIAL = 2;
 /** How far tails reach below a line, in heights of it. */
 const HANGING = 0.2;
 
@@ -36,10 +38,12 @@ export interface PageText {
   above(at: number): readonly string[];
 }
 
-/** Text up to the next break. */
+/** Text in one row, up to the next break. */
 export interface TextLine extends Area {
   from: number;
   text: string;
+  /** Its place as it is read: those of texts that are turned alike can be compared. */
+  asRead: Area;
 }
 
 interface Piece extends TextLine {
@@ -55,6 +59,7 @@ export function pageText(page: PdfPage): PageText {
   const signs: string[] = [];
   /** The letter of each sign; a blank stands between two of them. */
   const places: number[] = [];
+  let last: Area | undefined;
   for (const spelled of spelledWords(page, characters, upright)) {
     const { word, before } = spelled;
     if (before && letters.length > 0) {
@@ -75,13 +80,19 @@ export function pageText(page: PdfPage): PageText {
       letters.push({ character, word: spelled });
     }
     const text = signs.slice(from).join('');
+    const asRead = around(spelled.letters.filter((letter) => letter.text.trim()).map(upright.placeInLine));
     const piece = pieces.at(-1);
-    if (!piece || before === '\n') pieces.push({ ...around([word]), from, text });
-    else Object.assign(piece, around([piece, word]), { text: `${piece.text}${before}${text}` });
+    if (!piece || before === '\n' || !isInRow(word, last ?? word))
+      pieces.push({ ...around([word]), from, text, asRead });
+    else {
+      const whole = { text: `${piece.text}${before}${text}`, asRead: around([piece.asRead, asRead]) };
+      Object.assign(piece, around([piece, word]), whole);
+    }
+    last = word;
   }
   // Between the lines of running text stand blanks.
   pieces.forEach((piece, index) => {
-    if (isWrapped(index, pieces)) signs[piece.from - 1] = ' ';
+    if (signs[piece.from - 1] === '\n' && isWrapped(index, pieces)) signs[piece.from - 1] = ' ';
   });
   const text = signs.join('');
   return {
@@ -99,6 +110,10 @@ export function pageText(page: PdfPage): PageText {
     },
   };
 }
+
+/** Whether a word stands in one row with the one before it: a large initial has its own. */
+const isInRow = (word: Area, last: Area): boolean =>
+  heightOf(last) < INITIAL * heightOf(word) && 2 * overlapDown(word, last) > Math.min(heightOf(word), heightOf(last));
 
 /** Whether a line went on here because the one before was full. */
 function isWrapped(index: number, pieces: readonly Piece[]): boolean {
@@ -127,7 +142,7 @@ function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] 
 /** The line above in the same column, if it is no further away than so many heights. */
 export const nearestAbove = <T extends TextLine>(line: T, lines: readonly T[], gap: number): T | undefined =>
   lines
-    .filter((other) => overlapAcross(line, other) > 0 && other.y1 < line.y0 + 2 && other.y0 < line.y0)
+    .filter((other) => overlapAcross(line, other) > 0 && levelOf(other) < line.y0)
     .filter((other) => line.y0 - other.y1 < gap * heightOf(line))
     .reduce<T | undefined>((best, other) => (best && best.y1 >= other.y1 ? best : other), undefined);
 
@@ -159,16 +174,25 @@ function boxesOf(letters: readonly Letter[], first: number, last: number, uprigh
     // The ink alone: the full height of a line reaches into its neighbours, which would be redacted too. A letter that
     // only other programs can draw has no ink here.
     const area = upright.toArea(isDrawn(letter.character) ? ink : box);
-    // A recognised letter ends at its line's foot, and its picture may hang below. All letters of its word are of one
-    // width, and take the place of the blank behind it as well.
-    if (letter.word.word.isRead)
-      Object.assign(area, { x1: area.x1 + widthOf(area), y1: area.y1 + HANGING * heightOf(area) });
+    if (letter.word.word.isRead) Object.assign(area, pictureOf(area, upright.turnOf(letter.character)));
     const line = lines.at(-1);
-    if (line && (letter.word === word || !letter.word.isApart)) Object.assign(line, around([line, area]));
+    const isNext = !letter.word.isApart && word && isInRow(letter.word.word, word.word);
+    if (line && (letter.word === word || isNext)) Object.assign(line, around([line, area]));
     else lines.push(area);
     word = letter.word;
   }
   return lines;
+}
+
+/**
+ * Where the picture of a recognised letter may lie: it hangs below its line's foot, and all letters of its word are of one
+ * width and take the place of the blank behind it as well. Beside upright text, these may lie on either side.
+ */
+function pictureOf({ x0, y0, x1, y1 }: Area, turn: number): Area {
+  if (Math.cos(turn) > 0.5) return { x0, y0, x1: x1 + (x1 - x0), y1: y1 + HANGING * (y1 - y0) };
+  const runsDown = Math.abs(Math.sin(turn)) > 0.5;
+  const [x, y] = [(runsDown ? HANGING : 1) * (x1 - x0), (runsDown ? 1 : HANGING) * (y1 - y0)];
+  return { x0: x0 - x, y0: y0 - y, x1: x1 + x, y1: y1 + y };
 }
 
 /** A comma takes as much of a recognised word as a letter, so that the letter before it lies under its place. */

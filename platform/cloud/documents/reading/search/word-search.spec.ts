@@ -9,6 +9,7 @@ describe('a search for words', () => {
     ['Γιώργος', 'ΓΙΩΡΓΟΣ', ['ΓΙΩΡΓΟΣ']],
     ['Griffith', 'Gri\uFB03th, Griff\u00ADith, Grif-\nfith', ['Gri\uFB03th', 'Griff\u00ADith', 'Grif-\nfith']],
     ['Mary Ellison', 'Mary\u00A0Ellison, Mary Smith, Ellison', ['Mary\u00A0Ellison']],
+    ['Mary Ellison', 'Mary¹² Ellison, Mary [3] Ellison, Mary 2024 Ellison', ['Mary¹² Ellison', 'Mary [3] Ellison']],
     ['Lee', 'Lee, sleeping leeward', ['Lee']],
     ['an', 'An answer can span', ['An']],
     ['田中', '契約 田中様', ['田中']],

@@ -11,10 +11,16 @@ const SURROGATE = /[\uD800-\uDFFF]/;
 /** Of how many signs the beginning of a word is looked at, by its length. */
 const BEGINNINGS = [8, 3];
 const LONGEST = Math.max(...BEGINNINGS);
+/** Stands where a text may go on in another place, and so within a word as well as behind it. */
+export const JOINT = '\u2028';
 /** What may stand between two words, or between the groups of a number. */
-const [BETWEEN_WORDS, BETWEEN_FIGURES] = ['[^\\p{L}\\p{N}]{0,3}', '[^\\p{L}\\p{N}\\n]{0,3}'];
+const [BETWEEN_WORDS, BETWEEN_FIGURES] = ['[^\\p{L}\\p{N}]{0,4}', '[^\\p{L}\\p{N}\\n]{0,3}'];
+/** The numbers of notes and lines, which also stand between two words. */
+const NOTES = '(?:\\d{1,3}[^\\p{L}\\p{N}]{1,3}){0,2}';
 /** A line may end within a word. */
-const WITHIN_WORD = '(?:[-‐\\u00AD]\\s?)?';
+const WITHIN_WORD = `(?:[-‐\\u00AD]\\s?|${JOINT})?`;
+/** The first word, or more where it is short. */
+const BEGINNING = /^(?:[\p{L}\p{M}\p{N}][^\p{L}\p{M}\p{N}]*?){3,}?(?![\p{L}\p{M}\p{N}])/u;
 
 /** Where a text says something, in the order of the text. */
 export type WordSearch = (text: string) => Span[];
@@ -66,13 +72,11 @@ export function searchFor(words: readonly string[]): WordSearch {
 const anyOf = (patterns: readonly string[], flags: string): RegExp =>
   new RegExp(patterns.toSorted((a, b) => b.length - a.length).join('|'), flags);
 
-/** The first letters and digits of a word, if it begins with one. */
+/** The first letters and digits of a text, if it begins with one. */
 function beginningOf(word: string): string {
-  const signs = word.split('').filter((sign) => SIGN.test(sign));
+  const signs = (BEGINNING.exec(word)?.[0] ?? '').split('').filter((sign) => SIGN.test(sign));
   const length = BEGINNINGS.find((count) => signs.length >= count);
-  return length && SIGN.test(word.charAt(0)) && !SURROGATE.test(word)
-    ? signs.slice(0, length).join('').replaceAll('o', '0')
-    : '';
+  return length && !SURROGATE.test(word) ? signs.slice(0, length).join('').replaceAll('o', '0') : '';
 }
 
 function patternOf(folded: string): string {
@@ -89,9 +93,11 @@ function patternOf(folded: string): string {
       gap = BETWEEN_WORDS;
       continue;
     }
-    const within = isNumber && FIGURE.test(last + sign) ? BETWEEN_FIGURES : WITHIN_WORD;
+    const hasFigure = FIGURE.test(last + sign);
+    const between = gap && (hasFigure ? gap : gap + NOTES);
+    const within = isNumber && hasFigure ? BETWEEN_FIGURES : WITHIN_WORD;
     // On a scan nobody can tell the letter O of a number plate from a zero.
-    pattern += (last && (gap || within)) + (figures > 0 && /[o0]/.test(sign) ? '[o0]' : sign);
+    pattern += (last && (between || within)) + (figures > 0 && /[o0]/.test(sign) ? '[o0]' : sign);
     [last, gap] = [sign, ''];
   }
   return isNumber
@@ -101,9 +107,13 @@ function patternOf(folded: string): string {
 
 /** Exactly as it is written, but for the sign after its thousands, and no part of something longer. */
 function alone(folded: string, neighbour: string): string {
+  // Three letters may be parted as well, but two small words often stand where two lines meet.
+  const within = /^\p{L}{3}$/u.test(folded) ? `${JOINT}?` : '';
   const written = THOUSANDS.test(folded)
     ? folded.replace(THOUSANDS, "$1[ .,']?$2")
-    : folded.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/\s+/g, '\\s*');
+    : Array.from(folded, (sign) => sign.replace(/[.*+?^${}()|[\]\\/]/, '\\$&'))
+        .join(within)
+        .replace(/\s+/g, '\\s*');
   const [start, end] = [SIGN.test(folded.charAt(0)), SIGN.test(folded.slice(-1))];
   return `${start ? `(?<!${neighbour})` : ''}${written}${end ? `(?!${neighbour})` : ''}`;
 }

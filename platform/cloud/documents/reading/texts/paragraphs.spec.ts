@@ -80,6 +80,15 @@ it('takes a text for justified whose slanting letters reach out over its side', 
   expect(paragraphsOf(slanting)).toMatchObject([{ align: 'justified' }]);
 });
 
+it('takes a clause for justified whose number reaches into its text', () => {
+  const words = [
+    ...lines(['10.10'], [50, 100]),
+    ...lines(['All fees for the harbour'], [85, 100]),
+    ...lines(['are always paid in advance', 'by all.'], [75, 112]),
+  ];
+  expect(paragraphsOf(words)).toMatchObject([{ align: 'justified' }]);
+});
+
 it('keeps the lines of an address apart that end at one side and are nearly as wide', () => {
   const address = ['Ada Eastwood', 'Harbour Lane 2', '54321 Eastports'];
   const words = address.flatMap((line, row) => {

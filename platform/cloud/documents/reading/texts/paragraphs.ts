@@ -193,9 +193,10 @@ function alignOf(lines: readonly TextLine[], frame: Sides, all: readonly TextLin
   // Where several lines end, a text may, also if something else reaches out further.
   const isSide = near(area.x1, frame.x1, 1.5) || all.filter(({ x1 }) => near(x1, area.x1, 1)).length > full.length + 1;
   const isWide = full.length > 1 || (full.length === 1 && isSide);
-  // Before the others may stand a number, and the text of the first line with them.
-  const starts = [area, ...(lines[0]?.words.slice(1, 2) ?? [])];
-  const isEven = starts.some(({ x0 }) => lines.slice(1).every((line) => near(line.x0, x0, 4)));
+  // The first line may be indented, or begin with a number before the others; the second of a centered text stands alone.
+  const [first, second, ...others] = lines;
+  const isBelow = !!first && !!second && (isEntry(first) || others.length > 0 || second.x0 < first.x0 + 4);
+  const isEven = isBelow && others.every((line) => near(line.x0, second.x0, 4));
   const side = full.length > 1 ? median(full.map(({ x1 }) => x1)) : area.x1;
   const isFilled = area.x1 < side + OVERHANG && full.every(({ x1 }) => x1 > side - 1.5);
   if (isWide && isFilled && isEven) return 'justified';

@@ -199,7 +199,27 @@ export class PageReader {
       const cells = row.map((line): Placed => ({ blocks: [line], strokes: {}, x0: line.x0, x1: line.x1 }));
       return row.length === 1 ? row : [layoutOf(cells, around(row))];
     });
-    return [...solid, ...paragraphs, ...lines].sort((a, b) => a.y0 - b.y0);
+    const blocks = [...solid, ...paragraphs, ...lines].sort((a, b) => a.y0 - b.y0);
+    // What stands beside something else may have less room than its ground.
+    return area.isOpen ? blocks : this.#onGrounds(blocks);
+  }
+
+  /** Texts on a ground are the blocks of a cell, which takes it along, unless it lies across the whole page. */
+  #onGrounds(blocks: readonly Block[]): Block[] {
+    const right = this.page.upright.width - CELLS.padding;
+    const grounds = this.page.grounds.filter(
+      (ground) => !this.#drawn.has(ground) && ground.x0 > CELLS.padding && ground.x1 < right,
+    );
+    const groundOf = (block: Block): Shape | undefined => {
+      const [word] = block.kind === 'paragraph' ? (block.lines[0]?.words ?? []) : [];
+      return word?.ground && !word.isMarked ? grounds.findLast((ground) => holds(ground, word)) : undefined;
+    };
+    return runsOf(blocks, (block, last) => groundOf(block) === groundOf(last)).flatMap((run) => {
+      const ground = run[0] && groundOf(run[0]);
+      if (!ground || !run.every((block) => holds(ground, block))) return run;
+      this.#drawn.add(ground);
+      return layoutOf([{ blocks: run, strokes: {}, ground: ground.color, x0: ground.x0, x1: ground.x1 }], ground);
+    });
   }
 }
 
