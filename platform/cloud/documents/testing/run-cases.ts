@@ -2,11 +2,12 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import assert from 'node:assert/strict';
+import { afterAll, beforeAll, it } from 'vitest';
 import { buildMethodProcess } from '../../testing/build-method-process';
 import { MethodRunner } from '../processes/method-runner';
 import type { MethodCase } from './method-cases';
 
-export interface CaseRunner {
+interface CaseRunner {
   /** Raises what is wrong with the result. */
   run(entry: MethodCase): Promise<void>;
   close(): Promise<void>;
@@ -32,6 +33,15 @@ export async function startCases(): Promise<CaseRunner> {
       await program.remove();
     },
   };
+}
+
+export function testCases(cases: readonly MethodCase[]): void {
+  let runner: CaseRunner;
+  beforeAll(async () => {
+    runner = await startCases();
+  });
+  afterAll(() => runner.close());
+  it.concurrent.for(cases)('$method: $name', (entry) => runner.run(entry));
 }
 
 async function runIn(folder: string, runner: MethodRunner, entry: MethodCase): Promise<void> {

@@ -1,0 +1,4 @@
+import { LETTER_CASES } from './letter-cases';
+import { testCases } from './run-cases';
+
+testCases(LETTER_CASES);

@@ -1,0 +1,4 @@
+import { READING_CASES } from './reading-cases';
+import { testCases } from './run-cases';
+
+testCases(READING_CASES);
