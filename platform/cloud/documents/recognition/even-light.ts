@@ -6,6 +6,8 @@ const CELL = 12;
 const REACH = 6;
 /** Of 255: lighter paper is read as it is, and nothing is seen in the dark. */
 const [SHADED, DARKEST] = [170, 60];
+/** Paper that is darker all over is coloured, and what is lighter on it are white letters. */
+const LEAST_LIT = 0.25;
 
 /** A gray picture as if one light fell on all of it, where a hand or a phone has thrown a shadow. */
 export function withEvenLight(picture: Picture): Picture {
@@ -21,7 +23,8 @@ export function withEvenLight(picture: Picture): Picture {
     }
   }
   const paper = spread(spread(lightest, across, Math.max), across, Math.min);
-  if (paper.every((light) => light >= SHADED)) return picture;
+  const lit = paper.filter((light) => light >= SHADED).length;
+  if (lit === paper.length || lit < paper.length * LEAST_LIT) return picture;
 
   const even = Buffer.alloc(width * height);
   const lightAt = (column: number, row: number): number =>

@@ -96,7 +96,7 @@ export async function readWords(
   const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
   // Who searches must find all, who works with the result wants no doubtful word.
   const all = marksDoubt ? found : await withPaleWords(found, upright, dpi, model);
-  const others = isConverted ? [] : await turnedWords(picture, all, dpi, model);
+  const others = isConverted ? [] : await turnedWords(picture, spots, all, dpi, model);
   const own = all.filter((word) => !others.some(({ places }) => isCovered(word, places)));
   const checked = await checkedWords(withDots(own.map((word) => withSingleFigure(word, spots))), {
     picture,
@@ -233,7 +233,7 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
     }
     const { words: read } = await runTesseract([rest], dpi, model, division);
     const sure = words.filter(({ confidence }) => confidence >= SURE_ALONE);
-    const pale = (read[0] ?? []).filter((word) => isLevel(word) && isSure(least)(word) && !isCovered(word, sure));
+    const pale = (read[0] ?? []).filter((word) => isSure(least)(word) && !isCovered(word, sure));
     words.push(...pale.map((word) => ({ ...word, line: `${division} ${word.line}` })));
   }
   return words;

@@ -2,6 +2,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { installedModel } from './languages';
 import { flatPicture } from './picture-parts';
+import { spotsIn } from './spots';
 import { turnedWords } from './turned-words';
 
 it('reads a margin that runs down the page, and a stamp that is upside down', async () => {
@@ -11,7 +12,8 @@ it('reads a margin that runs down the page, and a stamp that is upside down', as
     <text transform="translate(1000 700) rotate(180)">Received</text></svg>`;
   const picture = await flatPicture(sharp(Buffer.from(svg)).flatten());
   const upright = { text: 'Upright', x0: 295, y0: 160, x1: 470, y1: 215, confidence: 95, line: '1' };
-  const found = await turnedWords(picture, [upright], 300, await installedModel('english'));
+  const model = await installedModel('english');
+  const found = await turnedWords(picture, spotsIn(picture, 170), [upright], 300, model);
   expect(found.map(({ turns, words }) => [turns, words.map(({ text }) => text).join(' ')])).toEqual([
     [3, 'Margaret Ellison'],
     [2, 'Received'],

@@ -1,19 +1,18 @@
-import { heightOf, widthOf } from '../area';
+import { heightOf, holds, widthOf } from '../area';
 import type { Area } from '../area';
 import { imageOf } from '../pictures/drawing';
 import type { Picture } from '../pdfium';
 import { CERTAIN } from './checked-words';
+import { looseLines } from './loose-lines';
 import { flatPicture } from './picture-parts';
-import { spotsIn } from './spots';
+import type { Spot } from './spots';
 import { isBeside, linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 
-/** What belongs to a letter, of 255, and how high or wide it is at least, in dots of 300 an inch. */
-const [INK, SMALLEST] = [170, 12];
-/** Fewer letters that nobody has read make no word. */
-const FEWEST = 4;
+/** How high or wide a letter is at least, in dots of 300 an inch, and how many of them make a word. */
+const [SMALLEST, FEWEST] = [12, 5];
 /** In percent: how sure Tesseract has to be of the surest word in a line, and of the others. */
-const [SURE_OF_LINE, SURE_IN_LINE] = [80, 40];
+const [SURE_OF_LINE, SURE_IN_LINE] = [70, 40];
 const WORD = /[\p{L}\p{N}]{3}/u;
 
 export interface TurnedWords {
@@ -27,19 +26,25 @@ export interface TurnedWords {
   places: Area[];
 }
 
-/** Reads what stands on its side or upside down beside the words of a clean picture, such as the margin of a fax or a stamp. */
+/**
+ * Reads what stands on its side or upside down beside the words of a clean picture, such as the margin of a fax or a stamp. That
+ * takes its time, so it is done only where letters stand in a row that no word covers.
+ */
 export async function turnedWords(
   { data, width, height }: Picture,
+  spots: readonly Spot[],
   words: readonly Word[],
   dpi: number,
   model: string,
 ): Promise<TurnedWords[]> {
   const rest: Picture = { data: Buffer.from(data), width, height, stride: width, channels: 1 };
-  wipe(rest, certainWords(words));
+  wipe(rest, uprightWords(words, CERTAIN));
+  const letters = spots.filter((spot) => Math.max(heightOf(spot), widthOf(spot)) >= SMALLEST);
+  let unread = lettersBeside(letters, uprightWords(words, SURE_IN_LINE));
   const found: TurnedWords[] = [];
   for (const turns of [1, 3, 2]) {
-    const letters = spotsIn(rest, INK).filter((spot) => Math.max(heightOf(spot), widthOf(spot)) >= SMALLEST);
-    if (letters.length < FEWEST) break;
+    const rows = looseLines(turns === 2 ? unread : unread.map(onItsSide));
+    if (!rows.some((row) => row.length >= FEWEST)) continue;
     const picture = await flatPicture(imageOf(rest).rotate(turns * 90));
     const { document, words: read } = await runTesseract([picture], dpi, model, 'words of a scan');
     const sure = linesIn(inRows(read[0] ?? []))
@@ -48,17 +53,21 @@ export async function turnedWords(
     if (sure.length === 0) continue;
     const places = sure.map((word) => turnedBack(word, turns, rest));
     wipe(rest, places);
+    unread = lettersBeside(unread, places);
     found.push({ turns, words: sure, picture, document, places });
   }
   return found;
 }
 
+const lettersBeside = (letters: readonly Spot[], places: readonly Area[]): Spot[] =>
+  letters.filter((letter) => !places.some((place) => holds(place, letter)));
+
+const onItsSide = ({ x0, y0, x1, y1, dots }: Spot): Spot => ({ x0: y0, y0: x0, x1: y1, y1: x1, dots });
+
 /** Letters of a line on its side seem to be single figures, of which none stands beside another. */
-function certainWords(words: readonly Word[]): Word[] {
-  const certain = words.filter(({ confidence }) => confidence >= CERTAIN);
-  return certain.filter(
-    (word) => WORD.test(word.text) || certain.some((other) => other !== word && isBeside(word, other)),
-  );
+function uprightWords(words: readonly Word[], least: number): Word[] {
+  const sure = words.filter(({ confidence }) => confidence >= least);
+  return sure.filter((word) => word.text.length > 2 || sure.some((other) => other !== word && isBeside(word, other)));
 }
 
 /** Words that stand alone are read one by one. */
