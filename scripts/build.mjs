@@ -76,17 +76,8 @@ const steps = [
   },
 ];
 
-const assistant = 'platform/cloud/assistant';
-const learned = `${assistant}/meaning/learned.bin`;
-
 /** @type {BuildStep[]} */
 const localServices = [
-  {
-    name: 'knowledge of the assistant',
-    sources: ['steps.ts', 'reading', 'meaning', 'teach.mjs'].map((file) => `${assistant}/${file}`),
-    result: learned,
-    build: () => run('node', [`${assistant}/teach.mjs`]),
-  },
   {
     name: 'local services',
     sources: ['platform/cloud', 'platform/tools'],
@@ -97,7 +88,11 @@ const localServices = [
       // The document methods become separate files, so that each process loads only its own.
       rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
       await bundle(
-        ['platform/cloud/main.ts', ...processes.map((file) => `${documents}/${file}`)],
+        [
+          'platform/cloud/main.ts',
+          'platform/cloud/assistant/meaning/net.bin',
+          ...processes.map((file) => `${documents}/${file}`),
+        ],
         'dist/cloud',
         {},
         { splitting: true },
@@ -116,7 +111,7 @@ function files(places) {
     if (!existsSync(path)) return [];
     if (statSync(path).isFile()) return [place];
     return readdirSync(path, { withFileTypes: true })
-      .filter(({ name }) => name !== 'dist' && name !== 'node_modules' && !/\.spec\.|\.bin$/.test(name))
+      .filter(({ name }) => name !== 'dist' && name !== 'node_modules' && !name.includes('.spec.'))
       .flatMap((entry) => (entry.isDirectory() ? files([join(place, entry.name)]) : [join(place, entry.name)]));
   });
 }
@@ -168,7 +163,6 @@ export async function buildAll(deployment, page = 'production') {
   };
   // None needs another's result.
   for (const end of await Promise.allSettled(due.map(finish))) if (end.status === 'rejected') throw end.reason;
-  if (isLocal) cpSync(join(root, learned), join(root, 'dist/cloud/learned.bin'));
   if (!isLocal) await addPackages();
 }
 

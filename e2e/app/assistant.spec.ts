@@ -102,7 +102,7 @@ it('builds what each of its own suggestions says', async () => {
   const { press } = mouse;
   const { button, link, expectSteps } = await open(mouse);
   for (const [suggestion, ...steps] of [
-    [/^Build a workflow that compresses/, 'Merge PDFs', 'Optimize PDF'],
+    [/^Build a workflow that compresses/, 'Optimize PDF', 'Merge PDFs'],
     [/^OCR scanned documents/, 'OCR', 'Find personal information', 'Redact PDF'],
     [/^Convert Word documents/, 'Word, Excel or PowerPoint to PDF', 'Watermark PDF'],
   ] as const) {

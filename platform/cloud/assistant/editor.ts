@@ -1,4 +1,4 @@
-import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from './certainty';
+import { DOUBTFUL, LIKELY, POSSIBLE } from './certainty';
 import type { Draft } from './draft';
 import { Editing } from './editing/editing';
 import { hide } from './editing/hiding';
@@ -9,7 +9,15 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import { faintIn, isAboutSome, keepsApart, letsOthersGo, namesGroups, wantsSharp } from './reading/manner';
+import {
+  faintIn,
+  hasLostPassword,
+  isAboutSome,
+  keepsApart,
+  letsOthersGo,
+  namesGroups,
+  wantsSharp,
+} from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
@@ -20,8 +28,6 @@ const KINDS: readonly (readonly [id: string, files: RegExp])[] = [
   ['office-to-pdf', /\b(?:word|excel|power ?points?|docx?|xlsx?|pptx?)\b/i],
   ['image-to-pdf', /\b(?:photos?|pictures?|pics|images?|jpe?gs?|pngs?|snapshots?|tiffs?)\b/i],
 ];
-const RETURNS = ['office-to-pdf', 'pdf-to-office'];
-const BACK = [RETURNS, ['image-to-pdf', 'pdf-to-image']];
 const ENDS = ['pdf-to-office', 'pdf-to-image'];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 
@@ -47,14 +53,6 @@ function wantedSteps(editing: Editing): string[] {
   const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].concat(
     isTooStrong && stands(WATERMARK) ? WATERMARK : [],
   );
-  // Few make PDFs of Word files to make Word files of them.
-  const isBack = (id: string): boolean =>
-    (RETURNS.includes(id) || chanceToStay(message, id) < SURE) &&
-    BACK.some(
-      (pair) =>
-        pair.includes(id) &&
-        pair.every((each) => wanted.includes(each) && chanceToStay(message, each) >= chanceToStay(message, id)),
-    );
   const isApart = (id: string): boolean => id === 'merge-pdfs' && !stands(id) && keepsApart(message.text);
   // "The photos and the Word letter in one PDF"
   const isMixed =
@@ -62,7 +60,7 @@ function wantedSteps(editing: Editing): string[] {
     KINDS.some(([id]) => wanted.includes(id)) &&
     KINDS.every(([, files]) => files.test(message.text));
   const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
-  const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isBack(id) && !isApart(id) ? id : []));
+  const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isApart(id) ? id : []));
   if (ids.length < 2) return ids;
   const placeOf = (id: string): number => editing.order.placeOf(id) ?? 0;
   // Only one of these can stand: the likelier.
@@ -92,6 +90,10 @@ function give(editing: Editing, id: string): void {
   if (editing.leftOut.has(id)) return;
   if (!stands(id) && (values['language'] === '' || (id === 'ocr-pdf' && !values['language'] && isUnread(message))))
     return;
+  if (id === 'unprotect-pdf' && !values['password'] && hasLostPassword(message.text)) {
+    told.push(textOn('What does unlocking need?'));
+    return;
+  }
   const blocker = stands(id) ? undefined : draft.blockerOf(id);
   if (blocker) {
     refuse(editing, id, blocker);

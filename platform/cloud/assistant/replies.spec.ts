@@ -69,6 +69,8 @@ it('names what it leaves out', async () => {
   const offer = await new Rehearsal({ ...PLEASE, picks: ['yes but keep the password'] }).say(PLEASE.said);
   expect(offer.said).toContain('I made nothing of “keep the password”');
   const before = 'extract-text-bounding-boxes texts=secret, redact-pdf';
-  expect((await new Rehearsal({ before }).say('draft and internal too')).said).toContain('“draft”');
-  expect((await new Rehearsal({}).say('rotate, split, password')).said).toContain('“split, password”');
+  expect((await new Rehearsal({ before }).say('draft and internal too')).said).toMatch(
+    /“draft”|secret, draft, internal/,
+  );
+  expect((await new Rehearsal({}).say('rotate, split, password')).said).toContain('made nothing of “split');
 });

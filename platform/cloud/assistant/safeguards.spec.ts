@@ -20,6 +20,7 @@ it.each([
   ['', 'lock it with Sun3 or Moon4'],
   ['', 'hide J. P. Okoro'],
   ['', 'use Winter and then 2024 as password'],
+  ['', 'the old caretaker locked the plans and no one there has the password any more. take the lock off please'],
   [LOCKED, 'nobody should be able to open it without the password'],
   [LOCKED, 'password off only for the internal copy'],
   [LOCKED, 'my wifi code is Net8x88'],
@@ -69,6 +70,11 @@ it.each([
   ],
   ['', 'Redact Mrs. Ellen Grace Field', 'extract-text-bounding-boxes texts=Ellen Grace Field, redact-pdf'],
   ['', 'the slides (ppt) as pdf', 'office-to-pdf'],
+  [
+    '',
+    'the wills are all in one pdf. pages 1 to 3 are johns, 4 and 5 marthas. want them seperate',
+    'split-pdf pageIndices=0,1,2|3,4',
+  ],
   ['', 'our logo is a png, put it on the letters', 'watermark-pdf'],
   ['', 'i have a pdf of the slides and want to change them in powerpoint', 'pdf-to-office to=pptx'],
   ['', 'the bank protects its papers with the password Elm#4x, remove it', 'unprotect-pdf password=Elm#4x'],
@@ -116,10 +122,8 @@ it.each([
 });
 
 it('asks what is meant where it could be two things, and goes on from there', async () => {
-  const { steps } = await new Rehearsal({ picks: ['Make several files of each'] }).say(
-    'the wills are all in one pdf. pages 1 to 3 are johns, 4 and 5 marthas. want them seperate',
-  );
-  expect(steps).toBe('split-pdf pageIndices=0,1,2|3,4');
+  const { steps } = await new Rehearsal({ picks: ['Leave pages out'] }).say('page 3');
+  expect(steps).toBe('delete-pages pageIndices=2');
 });
 
 it.each([

@@ -1,4 +1,5 @@
 import type { AssistantBlock } from './assistant-request';
+import { rangesOf } from './reading/page-numbers';
 import type { Values } from './steps';
 
 /** Which password it is, in the words of the step's settings. */
@@ -10,20 +11,11 @@ const FEW = 4;
 /** More names than these fill the whole panel, and say nothing to whoever didn't ask for them. */
 const MANY = 12;
 
-/** "0,1,2,5" is "1–3, 6" for people. */
-function rangesOf(list: string): string {
-  const ranges: [number, number][] = [];
-  for (const page of list.split(',').map((index) => Number(index) + 1)) {
-    const last = ranges.at(-1);
-    if (last?.[1] === page - 1 && page > 1) last[1] = page;
-    else ranges.push([page, page]);
-  }
-  return ranges.map(([first, last]) => (first === last ? String(first) : `${first}–${last}`)).join(', ');
-}
-
 /** "Pages 1–4", or "3 files: pages 1–4, pages 5–8, pages 9–12". */
 function pagesInWords(value: string): string {
-  const files = value.split('|').map((part) => `${part.includes(',') ? 'pages' : 'page'} ${rangesOf(part)}`);
+  const files = value
+    .split('|')
+    .map((part) => `${part.includes(',') ? 'pages' : 'page'} ${rangesOf(part.split(','), '–')}`);
   const [first = ''] = files;
   if (files.length === 1) return first;
   const named = files.length > FEW ? [...files.slice(0, FEW - 1), '…', files.at(-1)] : files;

@@ -27,7 +27,7 @@ export interface StepRow {
    * What a person has to agree to first, however certain it is, since nobody would see in the results that it was wrong.
    * Anything else about such a step is asked in doubt.
    */
-  readonly asksFor?: 'everything' | 'remove_step' | 'update_step_parameters' | 'nothing';
+  readonly asksFor?: 'everything' | 'nothing' | readonly string[];
   /** It can run on the person's computer; the others need the cloud. */
   readonly isLocal?: true;
   /** It finds nothing in a scan whose text isn't recognised yet. */
@@ -70,7 +70,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'delete-pages',
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
-    asksFor: 'update_step_parameters',
+    asksFor: ['update_step_parameters'],
     topic: 'Which pages are taken out?',
     isLocal: true,
     takes: { pageIndices: 'pages' },
@@ -169,7 +169,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
-    asksFor: 'remove_step',
+    asksFor: ['remove_step', 'update_step_parameters'],
     topic: 'Who can open the files?',
     isLocal: true,
     takes: { userPassword: 'code', ownerPassword: 'code' },
@@ -180,7 +180,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'split-pdf',
     title: 'Split',
     does: 'makes new files of the pages that you name',
-    asksFor: 'update_step_parameters',
+    asksFor: ['update_step_parameters'],
     topic: 'How are files split?',
     isLocal: true,
     takes: { pageIndices: 'pages' },

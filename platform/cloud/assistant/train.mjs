@@ -1,6 +1,7 @@
 // Trains the net that reads requests, and writes `meaning/net.bin`: `node train.mjs [PROCESSES] [MINUTES]`.
 // It goes on from the net that is there; without one, it begins anew, which takes longer.
-// Needs Debian's python3-torch. What the net has learned is kept with the sources, so that nobody else needs it.
+// Needs Debian's python3-torch and libopenblas0-pthread. What the net has learned is kept with the sources, so that nobody
+// else needs them.
 import { join } from 'node:path';
 import { bundleForTest } from '../../../scripts/bundle.mjs';
 import { run } from '../../../scripts/setup.mjs';
@@ -14,7 +15,7 @@ Object.assign(process.env, { OMP_NUM_THREADS: '1', OPENBLAS_NUM_THREADS: '1' });
 // Memory that is given back after each step has to be cleared by the system for the next.
 Object.assign(process.env, { MALLOC_MMAP_THRESHOLD_: '2000000000', MALLOC_TRIM_THRESHOLD_: '4000000000' });
 try {
-  await run('node', [join(folder, 'lessons.js'), join(meaning, 'examples.json'), lessons]);
+  await run('node', [join(folder, 'lessons.js'), join(meaning, 'examples.json.br'), lessons]);
   await run('/usr/bin/python3', [join(meaning, 'train.py'), lessons, join(meaning, 'net.bin'), processes, minutes]);
 } finally {
   remove();

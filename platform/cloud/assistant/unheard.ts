@@ -1,5 +1,5 @@
 import { CERTAIN, LIKELY, POSSIBLE } from './certainty';
-import type { Found } from './meaning/places';
+import type { Found } from './meaning/values';
 import { read, spokenParts } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import type { Message } from './message';
@@ -7,8 +7,6 @@ import { textOn } from './topics';
 
 /** A part that asks for something less likely than this is mere talk. */
 const ASKS = 0.6;
-/** "Draft and internal too": what stands beside a value is hardly talk. */
-const ASKS_BESIDE_VALUE = 0.35;
 /** A part with less of what speaks for a label says nothing about it. */
 const SHARE = 0.2;
 /** More of them are a nuisance. */
@@ -64,21 +62,17 @@ function partsLeft(
     const [topic = '', chance = 0] = [...alone].filter(([label]) => textOn(label)).sort((a, b) => b[1] - a[1])[0] ?? [];
     const [likeliest = ''] =
       [...alone].filter(([label]) => isDeed(label) || label.startsWith('vague-')).sort((a, b) => b[1] - a[1])[0] ?? [];
-    const isBesideValue =
-      /^\W*[\p{L}\d-]+\W*$/u.test(text.slice(from, end)) &&
-      used.some(
-        ({ slot, ...at }) => slot.kind === 'phrase' && Math.min(Math.abs(at.start - end), Math.abs(from - at.end)) < 6,
-      );
     // "Rotate, split, password"
     const isStep = isDeed(likeliest) && (alone.get(likeliest) ?? 0) > CERTAIN;
-    const isWish = isStep || asks > (isBesideValue ? ASKS_BESIDE_VALUE : ASKS) || (asks + chance) / 2 > ASKS + 0.05;
+    const isWish = isStep || asks > ASKS || (asks + chance) / 2 > ASKS + 0.05;
     // It can repeat what the answer is about.
     const isRepeated = answered
       .filter(([label]) => !limit || textOn(label))
       .some(([label, all]) => (all > LIKELY && shareIn(label) > SHARE) || (alone.get(label) ?? 0) > POSSIBLE);
     const isHeard =
       used.some((value) => value.start < end && value.end > start) ||
-      (!isBesideValue && ((!limit && isAnswered(likeliest)) || (isRepeated && !isStep)));
+      (!limit && isAnswered(likeliest)) ||
+      (isRepeated && !isStep);
     const last = all.at(-1);
     const own = { start, end, asks, topic: chance > CERTAIN ? topic : '' };
     if (!isWish || isHeard) isOpen = false;

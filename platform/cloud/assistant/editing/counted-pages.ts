@@ -1,4 +1,4 @@
-import type { Found, Slot } from '../meaning/places';
+import type { Found, Slot } from '../meaning/values';
 import { slotsOf } from '../meaning/standing';
 import { OTHER_PAGES_GO, SAME_LENGTH } from '../notes';
 import { howManyPages } from '../questions';
@@ -7,7 +7,7 @@ import { cutsIn, endIn, exceptedIn, lengthIn, sizeIn } from '../reading/page-num
 import type { StepRow, Values } from '../steps';
 import type { Editing } from './editing';
 
-export const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
+const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
 const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && Number(values[0]) < 0;
 /** "Delete the photos, but keep the first page" names no others, and "everything but the cover" deletes one. */
 const ALL_OTHERS: Readonly<Record<string, RegExp>> = {

@@ -1,5 +1,5 @@
 import type { Draft } from '../draft';
-import type { Found } from '../meaning/places';
+import type { Found } from '../meaning/values';
 import type { Message } from '../message';
 import type { QuestionRow } from '../questions';
 import { spokenOrderIn } from './spoken-order';

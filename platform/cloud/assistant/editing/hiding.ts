@@ -16,7 +16,7 @@ const [DATA = '', WORDS = ''] = FINDERS;
 
 /** "Mrs. Field" and "customer number 4471-B" may stand without it elsewhere. */
 const TITLE =
-  /^(?:(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.? |(?:[\p{L}-]+ )*?[\p{L}-]*(?:number|no|nr|id)\b[.:]? (?=(?:.*\d){4}))/iu;
+  /^(?:(?:Mrs?|Ms|Miss|Dr|Prof|Herr|Frau)\b\.?(?: |$)|(?:[\p{L}-]+ )*?[\p{L}-]*(?:number|no|nr|id)\b[.:]? (?=(?:.*\d){4}))/iu;
 
 /** Redact takes what the steps in front of it have found: kinds of personal information, or certain words. */
 export function hide(editing: Editing): void {
@@ -51,7 +51,7 @@ function find(editing: Editing, id: string): void {
   const at = draft.indexOf(id);
   const standing = draft.valuesAt(at)[list];
   const { [list]: found } = settingsFor(editing, row);
-  const read = found?.split(',').map((value) => value.replace(TITLE, '')) ?? [];
+  const read = found?.split(',').flatMap((value) => value.replace(TITLE, '') || []) ?? [];
   const text = withoutExceptions(message.text);
   const spared = sparedKindsIn(message.text);
   const kinds = id === DATA ? kindsIn(editing, read, at === -1 ? undefined : (standing ?? '')) : [];

@@ -1,5 +1,6 @@
 import { DOUBTFUL, LIKELY, POSSIBLE, SURE } from '../certainty';
 import { chanceOf } from '../message';
+import type { Message } from '../message';
 import { STILL_LOCKED } from '../notes';
 import type { Values } from '../steps';
 import type { Editing } from './editing';
@@ -18,11 +19,16 @@ const RIGHTS: readonly (readonly [right: string, says: RegExp])[] = [
 const FORBIDS =
   /\b(?:nobody|no ?one|not?|never|(?:ca|do|does|is|are|must|should|wo)n['’]?t|cannot|without|stop|prevent|impossible|forbid)\b(?:(?!\bbut\b)[^.,;])*|\w+ing (?:is |be )?(?:not |forbidden|prohibited)/i;
 
+/** "They must not be able to change anything" */
+export const speaksOfRights = (message: Message): boolean =>
+  chanceOf(message, 'protect-pdf permissions') > LIKELY ||
+  RIGHTS.some(([, says]) => says.test(FORBIDS.exec(message.text)?.[0] ?? ''));
+
 /** What others may still do with locked documents. */
 export function rightsFor(editing: Editing): Values {
   const { draft, message } = editing;
   const { text } = message;
-  if (chanceOf(message, 'protect-pdf permissions') < LIKELY) return {};
+  if (!speaksOfRights(message)) return {};
   const old = draft.settingAt(draft.indexOf('protect-pdf'), 'permissions').split(',').filter(Boolean);
   const forbidden = FORBIDS.exec(text)?.[0] ?? '';
   const isMeant = (right: string, least: number): boolean => chanceOf(message, `protect-pdf ${right}`) > least;

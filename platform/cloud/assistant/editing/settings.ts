@@ -1,4 +1,4 @@
-import type { Found } from '../meaning/places';
+import type { Found } from '../meaning/values';
 import { isException, pagesIn, rangesOf } from '../reading/page-numbers';
 import type { StepRow, Values } from '../steps';
 
@@ -58,7 +58,8 @@ function listFrom(
 ): string {
   if (setting === 'pageRange') {
     const old = standing && !isInstead ? pagesIn(standing) : [];
-    return rangesOf([...new Set([...old, ...parts.flat()])].filter((page) => !taken.includes(page)));
+    const pages = [...new Set([...old, ...parts.flat()])].filter((page) => !taken.includes(page));
+    return rangesOf(pages.sort((a, b) => Number(a) - Number(b)));
   }
   const joint = jointOf(row);
   const old = standing && !isInstead ? standing.split(joint) : [];

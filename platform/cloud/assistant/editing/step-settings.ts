@@ -1,5 +1,5 @@
 import { LIKELY, SURE } from '../certainty';
-import type { Found } from '../meaning/places';
+import type { Found } from '../meaning/values';
 import { valuesFor } from '../meaning/reader';
 import { chanceOf, chanceToStay, choiceOf } from '../message';
 import type { Message } from '../message';
@@ -11,7 +11,7 @@ import type { StepRow, Values } from '../steps';
 import { textOn } from '../topics';
 import { cutsFor, tellOfOthers, withNumbers } from './counted-pages';
 import type { Editing } from './editing';
-import { rightsFor } from './rights';
+import { rightsFor, speaksOfRights } from './rights';
 import { settingsFrom, withPhrases } from './settings';
 import type { Manner } from './settings';
 
@@ -73,7 +73,7 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
 /** Where nobody speaks of rights, a password is there to open the files. */
 function openByPassword(values: Record<string, string>, standing: Values, message: Message): void {
   const { ownerPassword, userPassword = ownerPassword } = values;
-  if (!ownerPassword || standing['ownerPassword'] || chanceOf(message, 'protect-pdf permissions') >= LIKELY) return;
+  if (!ownerPassword || standing['ownerPassword'] || speaksOfRights(message)) return;
   Reflect.deleteProperty(values, 'ownerPassword');
   values['userPassword'] = userPassword ?? '';
 }
@@ -101,5 +101,7 @@ function chosenFor(editing: Editing, { id, chooses }: StepRow, found: readonly F
     if (found.length > 0 && turnsManyWays(text)) editing.unclear = ONE_WAY;
     if (chance < SURE && !editing.stands(id)) editing.ask(WHICH_WAY);
   }
+  // "Also as Excel files" is another kind of file beside the first.
+  if (chooses === 'to' && editing.stands(id) && wantsMore(text)) editing.mustShow = true;
   return value && chance > LIKELY ? { [chooses]: value } : {};
 }

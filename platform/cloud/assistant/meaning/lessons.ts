@@ -1,16 +1,19 @@
 import { writeFileSync } from 'node:fs';
 import { wordsIn } from '../reading/words';
 import type { Word } from '../reading/words';
+import { everydayWordsIn } from './everyday';
 import { examplesIn } from './examples';
+import type { Example } from './examples';
+import { partsIn } from './parts';
 import { UNKNOWN, piecesOf, piecesOfSteps } from './pieces';
 import { sideOf } from './sides';
 import { idsIn, standingIn } from './standing';
-import type { Example } from './teacher';
+import { NOTHING, restOf } from './values';
 
 /** Neighbours among the examples are mostly one writer's. One block of twenty is kept apart, to see what new writers get. */
 const [BLOCK, EVERY] = [100, 20];
-/** The setting of a word that belongs to no value. */
-const NOTHING = '';
+/** How many words must have a piece, since it says nothing about others otherwise. */
+const [OFTEN, OFTEN_IN_PARTS] = [3, 5];
 
 /** Words and steps by their number. */
 class Tokens {
@@ -30,24 +33,25 @@ class Tokens {
     return [...this.#numbers.keys()];
   }
 
-  /** A word has to come twice, and letters in three words, to say anything about others. */
   get known(): string[] {
-    const counts = new Map<string, number>();
+    const [wholes, others] = [new Map<string, number>(), new Map<string, number>()];
     for (const [number, [whole = '', ...parts]] of this.#pieces.entries()) {
       const count = this.#counts[number] ?? 0;
-      counts.set(whole, (counts.get(whole) ?? 0) + count);
-      if (count > 0) for (const part of parts) counts.set(part, (counts.get(part) ?? 0) + 0.5);
+      wholes.set(whole, (wholes.get(whole) ?? 0) + count);
+      if (count > 0) for (const part of parts) others.set(part, (others.get(part) ?? 0) + 1);
     }
-    return [UNKNOWN, ...[...counts].flatMap(([piece, count]) => (count > 1 ? piece : []))];
+    const often = (counts: ReadonlyMap<string, number>, least: number): string[] =>
+      [...counts].flatMap(([piece, count]) => (count >= least ? piece : []));
+    return [...new Set([UNKNOWN, ...often(wholes, OFTEN), ...often(others, OFTEN_IN_PARTS)])];
   }
 
   /** The pieces of each, by their place among those that are known. */
   piecesBy(known: readonly string[]): number[][] {
     const places = new Map(known.map((piece, at) => [piece, at]));
-    return this.#pieces.map((pieces) => {
-      const own = pieces.flatMap((piece) => places.get(piece) ?? []);
-      return own.length > 0 ? own : [0];
-    });
+    return this.#pieces.map(([whole = UNKNOWN, ...parts]) => [
+      places.get(whole) ?? 0,
+      ...parts.flatMap((part) => places.get(part) ?? []),
+    ]);
   }
 }
 
@@ -59,15 +63,26 @@ function mistyped(word: string): string[] {
   return [start + other + end, start + other + one + end, start + one + one + other + end];
 }
 
-/** For each word the setting whose value it belongs to. */
+/** For each word the setting whose value it begins or continues. */
 function settingsOf(words: readonly Word[], { said, says = {} }: Example): string[] {
   const all = words.map(() => NOTHING);
   for (const [setting, values] of Object.entries(says))
     for (const value of values) {
       const first = words.findIndex(({ start }, index) => all[index] === NOTHING && said.startsWith(value, start));
       const end = (words[first]?.start ?? 0) + value.length;
-      for (let index = first; index !== -1 && (words[index]?.start ?? end) < end; index += 1) all[index] = setting;
+      for (let index = first; index !== -1 && (words[index]?.start ?? end) < end; index += 1)
+        all[index] = index === first ? setting : restOf(setting);
     }
+  return all;
+}
+
+/** For each word whether it asks for something: 1, 0, or -1 where nobody has said so. */
+function asksOf(words: readonly Word[], { said, asks }: Example): number[] {
+  const all = words.map(() => -1);
+  if (asks === undefined) return all;
+  const parts = partsIn(said, words);
+  if (parts.length !== asks.length) throw new Error(`“${said}” has ${parts.length} parts.`);
+  for (const [part, { words: own }] of parts.entries()) for (const index of own) all[index] = Number(asks[part]);
   return all;
 }
 
@@ -76,7 +91,8 @@ function lessonsFrom(examples: readonly Example[]): object {
   const tokens = new Tokens();
   tokens.numberOf(UNKNOWN, [], 0);
   const labels = [...new Set(examples.flatMap(({ means }) => means))].sort();
-  const settings = [NOTHING, ...new Set(examples.flatMap(({ says = {} }) => Object.keys(says)))];
+  const beginnings = [...new Set(examples.flatMap(({ says = {} }) => Object.keys(says)))].sort();
+  const settings = [NOTHING, ...beginnings.flatMap((name) => [name, restOf(name)])];
   const sidesOf = labels.map(sideOf);
   const lessons = examples.map((example, index) => {
     const standing = standingIn(example.before);
@@ -86,12 +102,14 @@ function lessonsFrom(examples: readonly Example[]): object {
       words: words.map(({ text }) => tokens.numberOf(text, piecesOf(text))),
       sides: sidesOf.map((side) => '-0+'.charAt(side(example.means, idsIn(standing)) + 1)).join(''),
       settings: settingsOf(words, example).map((setting) => settings.indexOf(setting)),
+      asks: asksOf(words, example),
       isKept: Math.floor(index / BLOCK) % EVERY === 0,
     };
   });
   const typos = tokens.names.map((name) => mistyped(name).map((typo) => tokens.numberOf(typo, piecesOf(typo), 0)));
   const pieces = tokens.known;
-  return { labels, settings, pieces, tokens: tokens.piecesBy(pieces), typos, lessons };
+  const words = everydayWordsIn(examples.map(({ said }) => said));
+  return { names: { words, labels, settings, pieces }, tokens: tokens.piecesBy(pieces), typos, lessons };
 }
 
 const [, , examples = '', file = ''] = process.argv;

@@ -1,39 +1,47 @@
 import type { Word } from '../reading/words';
 import { UNKNOWN, piecesIn } from './pieces';
 import type { Standing } from './standing';
+import type { Belongings } from './values';
+
+/** Weights in 8 bits, and what each row is to be multiplied by. */
+interface Table {
+  readonly rows: Int8Array;
+  readonly scales: Float32Array;
+}
 
 /** What `train.py` has written. */
 export interface NetLearned {
+  /** What people write every day, and is no name. */
+  readonly words: readonly string[];
   readonly labels: readonly string[];
+  readonly settings: readonly string[];
   readonly pieces: ReadonlyMap<string, number>;
-  readonly layers: ReadonlyMap<string, Float32Array>;
+  readonly tables: ReadonlyMap<string, Table>;
+  readonly lines: ReadonlyMap<string, Float32Array>;
 }
 
 interface Header {
+  readonly words: readonly string[];
   readonly labels: readonly string[];
+  readonly settings: readonly string[];
   readonly pieces: readonly string[];
   readonly layers: readonly { readonly name: string; readonly shape: readonly [rows: number, columns?: number] }[];
 }
 
-/** A line that names the layers, then their weights: tables in 8 bits, after what each row is to be multiplied by. */
+/** A line that names the layers, then their weights. */
 export function netFrom(file: Buffer): NetLearned {
   let at = file.indexOf('\n') + 1;
-  const { labels, pieces, layers } = JSON.parse(file.toString('utf8', 0, at)) as Header;
-  const take = (length: number): Buffer => file.subarray(at, (at += length));
-  const floats = (count: number): Float32Array => new Float32Array(Uint8Array.from(take(4 * count)).buffer);
-  const weightsOf = ([rows, columns]: readonly [number, number?]): Float32Array => {
-    const weights = floats(rows);
-    if (columns === undefined) return weights;
-    const table = new Float32Array(rows * columns);
-    for (const [index, weight] of new Int8Array(take(table.length)).entries())
-      table[index] = weight * (weights[Math.floor(index / columns)] ?? 0);
-    return table;
-  };
-  return {
-    labels,
-    pieces: new Map(pieces.map((piece, index) => [piece, index])),
-    layers: new Map(layers.map(({ name, shape }) => [name, weightsOf(shape)])),
-  };
+  const { pieces, layers, ...names } = JSON.parse(file.toString('utf8', 0, at)) as Header;
+  const take = (length: number): Uint8Array<ArrayBuffer> => Uint8Array.from(file.subarray(at, (at += length)));
+  const tables = new Map<string, Table>();
+  const lines = new Map<string, Float32Array>();
+  for (const { name, shape } of layers) {
+    const [count, columns] = shape;
+    const line = new Float32Array(take(4 * count).buffer);
+    if (columns === undefined) lines.set(name, line);
+    else tables.set(name, { rows: new Int8Array(take(count * columns).buffer), scales: line });
+  }
+  return { ...names, pieces: new Map(pieces.map((piece, index) => [piece, index])), tables, lines };
 }
 
 export interface NetReading {
@@ -41,8 +49,9 @@ export interface NetReading {
   readonly labels: ReadonlyMap<string, number>;
   /** For each word the share that it has in the evidence for each label, in the same order. */
   readonly shares: readonly Float32Array[];
-  /** All that is seen in each word, whatever it may be good for. */
-  readonly sights: readonly Float32Array[];
+  readonly belongings: Belongings;
+  /** For each word what speaks for it to ask for something, rather than to be mere talk. */
+  readonly asks: readonly number[];
 }
 
 /** Reads a text word by word, forwards and backwards, so that each word is understood by those around it. */
@@ -62,6 +71,7 @@ export class Net {
   }
 
   #read(words: readonly Word[], standing: Standing): NetReading {
+    const { labels, settings } = this.#learned;
     const own = piecesIn(words, standing).map((pieces) => this.#normalized('word_norm', this.#sumOf(pieces)));
     const before = this.#statesOf(own, '');
     const after = this.#statesOf(own.toReversed(), '_reverse').reverse();
@@ -70,32 +80,36 @@ export class Net {
     );
     // Each label looks at the words that speak of it, and at signs that may stand anywhere.
     const looks = all.map((word) => this.#apply('looks', word).map(Math.exp));
-    const seen = all.map((word) => this.#apply('seen', word).map(positive));
-    const signs = all.map((word) => this.#apply('signs', word));
     const sums = looks.reduce((one, other) => one.map((look, label) => look + (other[label] ?? 0)));
     const shares = looks.map((word) => word.map((look, label) => look / (sums[label] ?? 1)));
-    const evidence = this.#apply('shows', strongest(signs).map(positive));
-    for (const [index, word] of seen.entries())
-      for (const [label, said] of this.#apply('says', word).entries())
+    const signs = all.map((word) => this.#apply('signs', word));
+    const strongest = signs.reduce((one, other) => one.map((sign, index) => Math.max(sign, other[index] ?? 0)));
+    const evidence = this.#apply('shows', strongest.map(positive));
+    for (const [index, word] of all.entries())
+      for (const [label, said] of this.#apply('says', this.#apply('seen', word).map(positive)).entries())
         evidence[label] = (evidence[label] ?? 0) + (shares[index]?.[label] ?? 0) * said;
     const first = own.length - words.length;
+    const uses = all.slice(first).map((word) => this.#apply('uses', word).map(positive));
     return {
-      labels: new Map([...evidence].map((each, label) => [this.#learned.labels[label] ?? '', each])),
+      labels: new Map([...evidence].map((each, label) => [labels[label] ?? '', each])),
       shares: shares.slice(first),
-      sights: all.map((word, index) => joined(word, seen[index] ?? word, signs[index] ?? word)).slice(first),
+      belongings: uses.map((word) => {
+        const powers = this.#apply('belongs', word).map(Math.exp);
+        const sum = powers.reduce((one, other) => one + other);
+        return new Map([...powers].map((power, setting) => [settings[setting] ?? '', power / sum]));
+      }),
+      asks: uses.map((word) => this.#apply('asks', word)[0] ?? 0),
     };
   }
 
-  #sumOf(pieces: readonly string[]): Float32Array {
-    const { pieces: known, layers } = this.#learned;
-    const table = layers.get('pieces.weight') ?? new Float32Array();
-    const width = table.length / known.size;
-    const numbers = pieces.flatMap((piece) => known.get(piece) ?? []);
-    const own = numbers.length > 0 ? numbers : [known.get(UNKNOWN) ?? 0];
+  #sumOf([whole = UNKNOWN, ...parts]: readonly string[]): Float32Array {
+    const { pieces: known, tables } = this.#learned;
+    const { rows, scales } = layerOf(tables, 'pieces.weight');
+    const width = rows.length / known.size;
     const sum = new Float32Array(width);
-    for (const number of own)
+    for (const number of [known.get(whole) ?? 0, ...parts.flatMap((part) => known.get(part) ?? [])])
       for (let index = 0; index < width; index += 1)
-        sum[index] = (sum[index] ?? 0) + (table[number * width + index] ?? 0);
+        sum[index] = (sum[index] ?? 0) + (rows[number * width + index] ?? 0) * (scales[number] ?? 0);
     // Its length makes no difference: it is normalized next.
     return sum;
   }
@@ -121,41 +135,37 @@ export class Net {
   }
 
   #normalized(layer: string, values: Float32Array): Float32Array {
-    const [gains, shifts] = this.#layer(layer);
+    const [gains, shifts] = ['weight', 'bias'].map((kind) => layerOf(this.#learned.lines, `${layer}.${kind}`));
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
     const spread = Math.sqrt(values.reduce((sum, value) => sum + (value - mean) ** 2, 0) / values.length + 1e-5);
-    return values.map((value, index) => ((value - mean) / spread) * (gains[index] ?? 0) + (shifts[index] ?? 0));
+    return values.map((value, index) => ((value - mean) / spread) * (gains?.[index] ?? 0) + (shifts?.[index] ?? 0));
   }
 
   #apply(layer: string, values: Float32Array, part = ''): Float32Array {
-    const [weights, biases] = this.#layer(layer, part);
-    const results = Float32Array.from(biases);
+    const { rows, scales } = layerOf(this.#learned.tables, `${layer}.weight${part}`);
+    const results = Float32Array.from(layerOf(this.#learned.lines, `${layer}.bias${part}`));
     for (let row = 0, at = 0; row < results.length; row += 1) {
       // Four sums at once are twice as quick as one.
       let [a, b, c, d] = [0, 0, 0, 0];
       for (let index = 0; index < values.length; index += 4, at += 4) {
-        a += (weights[at] ?? 0) * (values[index] ?? 0);
-        b += (weights[at + 1] ?? 0) * (values[index + 1] ?? 0);
-        c += (weights[at + 2] ?? 0) * (values[index + 2] ?? 0);
-        d += (weights[at + 3] ?? 0) * (values[index + 3] ?? 0);
+        a += (rows[at] ?? 0) * (values[index] ?? 0);
+        b += (rows[at + 1] ?? 0) * (values[index + 1] ?? 0);
+        c += (rows[at + 2] ?? 0) * (values[index + 2] ?? 0);
+        d += (rows[at + 3] ?? 0) * (values[index + 3] ?? 0);
       }
-      results[row] = (results[row] ?? 0) + a + b + c + d;
+      results[row] = (results[row] ?? 0) + (a + b + c + d) * (scales[row] ?? 0);
     }
     return results;
-  }
-
-  #layer(name: string, part = ''): readonly [weights: Float32Array, biases: Float32Array] {
-    const [weights, biases] = ['weight', 'bias'].map((kind) => this.#learned.layers.get(`${name}.${kind}${part}`));
-    if (!weights || !biases) throw new Error(`The net has no layer “${name}”.`);
-    return [weights, biases];
   }
 }
 
 const positive = (value: number): number => Math.max(0, value);
 
-/** The highest of each kind of values. */
-export const strongest = (all: readonly Float32Array[]): Float32Array =>
-  all.reduce((one, other) => one.map((value, index) => Math.max(value, other[index] ?? 0)));
+function layerOf<Layer>(layers: ReadonlyMap<string, Layer>, name: string): Layer {
+  const layer = layers.get(name);
+  if (!layer) throw new Error(`The net has no layer “${name}”.`);
+  return layer;
+}
 
 function joined(...parts: readonly Float32Array[]): Float32Array {
   const all = new Float32Array(parts.reduce((sum, { length }) => sum + length, 0));

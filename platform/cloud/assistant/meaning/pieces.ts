@@ -12,10 +12,18 @@ const partsOf = (word: string): string[] =>
     Array.from({ length: Math.max(0, word.length - length + 1) }, (_, at) => word.slice(at, at + length)),
   );
 
-/** What the net sees of a word: itself, its letters, and whether it is written like a name. */
+/** "Aa" for "Mia", "A-0" for "ZK-2024": names and passwords have few letters in common. */
+const looksOf = (word: string): string =>
+  word
+    .replace(/\p{Lu}+/gu, 'A')
+    .replace(/\p{Ll}+/gu, 'a')
+    .replace(/\d+/g, '0')
+    .slice(0, 5);
+
+/** What the net sees of a word: itself, its letters, and how it is written. */
 export function piecesOf(word: string): string[] {
   const plain = word.toLowerCase().replace(/['’]/g, '').replace(/\d/g, '#');
-  return [`=${plain}`, ...(/\p{L}/u.test(plain) ? partsOf(`<${plain}>`) : []), ...(/^\p{Lu}/u.test(word) ? ['A'] : [])];
+  return [`=${plain}`, looksOf(word), ...(/\p{L}/u.test(plain) ? partsOf(`<${plain}>`) : [])];
 }
 
 /** What it sees of a step that stands: its kind, which settings it has, and the values that people choose. */

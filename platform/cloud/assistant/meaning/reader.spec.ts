@@ -4,7 +4,7 @@ import { examplesIn } from './examples';
 import { prepare, read } from './reader';
 import { standingIn } from './standing';
 
-const WRITTEN = new Set(examplesIn(new URL('./examples.json', import.meta.url)).map(({ said }) => said));
+const WRITTEN = new Set(examplesIn(new URL('./examples.json.br', import.meta.url)).map(({ said }) => said));
 
 beforeAll(prepare);
 

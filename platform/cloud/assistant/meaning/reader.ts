@@ -1,74 +1,79 @@
+import { readFile } from 'node:fs/promises';
 import { CERTAIN } from '../certainty';
 import { correctedBy } from '../reading/corrections';
 import { wordsIn } from '../reading/words';
+import type { Word } from '../reading/words';
 import { rowOf } from '../steps';
-import { chanceBy, evidenceAt } from './chances';
 import { knowWords } from './everyday';
-import { loadKnowledge } from './knowledge';
-import type { Knowledge } from './knowledge';
-import { scoresOf } from './learner';
-import { Net } from './net';
-import { MOST_WORDS, partsIn } from './parts';
-import { Places } from './places';
-import type { Found } from './places';
+import { Net, netFrom } from './net';
+import type { NetReading } from './net';
+import { partsIn } from './parts';
+import type { Part } from './parts';
 import { isDeed, sideOf } from './sides';
-import { NAME, signsIn, slotsOf } from './standing';
+import { NAME, idsIn, slotsOf } from './standing';
 import type { Standing } from './standing';
-import { Vocabulary } from './vocabulary';
-import { chanceToAsk } from './wishes';
+import { valuesIn } from './values';
+import type { Found, Slot } from './values';
 
 /** How likely it is that a text means each label, beside the steps that stand. */
 export type Readings = ReadonlyMap<string, number>;
 
-interface Reader {
-  readonly labels: Knowledge['labels'];
-  readonly vocabulary: Vocabulary;
-  readonly net: Net;
-  readonly places: Places;
-  readonly wishes: Knowledge['wishes'];
-}
+/** Longer texts say nothing new, and take the net too long. */
+const MOST_WORDS = 200;
 
 let loading: Promise<void> | undefined;
-let loaded: Reader | undefined;
+let loaded: Net | undefined;
 
 /** Everything that tells a meaning needs this first. */
 export const prepare = (): Promise<void> =>
-  (loading ??= loadKnowledge().then(({ words, labels, net, places, wishes }) => {
-    knowWords(words);
-    loaded = {
-      labels,
-      vocabulary: new Vocabulary(labels.vocabulary),
-      net: new Net(net),
-      places: new Places(places),
-      wishes,
-    };
+  (loading ??= readFile(new URL('./net.bin', import.meta.url)).then((file) => {
+    const learned = netFrom(file);
+    knowWords(learned.words);
+    loaded = new Net(learned);
   }));
 
-function ready(): Reader {
+function see(text: string, standing: Standing): NetReading & { readonly words: readonly Word[] } {
   if (!loaded) throw new Error('Wait for prepare() first.');
-  return loaded;
+  const words = wordsIn(text).slice(0, MOST_WORDS);
+  return { ...loaded.read(words, standing), words };
 }
 
-/** The linear reader and the net make different mistakes, so both count the same. */
+/** The examples hold more that is hard to tell than what people ask for, so the net is surer than it seems. */
+const PLAINER = 1.3;
+const chanceBy = (evidence: number): number => 1 / (1 + Math.exp(-PLAINER * evidence));
+
 export function read(text: string, standing: Standing): Readings {
-  const { labels, vocabulary, net } = ready();
-  const signs = signsIn(standing);
-  const scores = scoresOf(vocabulary.vectorOf({ said: text, standing: signs }), labels);
-  const seen = net.read(wordsIn(text).slice(0, MOST_WORDS), standing).labels;
+  const ids = idsIn(standing);
   return new Map(
-    labels.names.flatMap((name, label): [string, number][] => {
-      const curve = labels.curves[label];
-      if (!curve || (isDeed(name) && sideOf(name)([], signs) === 0)) return [];
-      const own = evidenceAt(scores[label] ?? 0, curve);
-      // The net has yet to learn what only newer examples say.
-      return [[name, chanceBy((own + (seen.get(name) ?? own)) / 2)]];
-    }),
+    [...see(text, standing).labels].flatMap(([label, evidence]): [string, number][] =>
+      isDeed(label) && sideOf(label)([], ids) === 0 ? [] : [[label, chanceBy(evidence)]],
+    ),
   );
 }
 
-/** The parts of a text, and how likely each asks for something. */
-export const spokenParts = (text: string, standing: Standing) =>
-  partsIn(text, standing, ready().net).map((part) => ({ ...part, asks: chanceToAsk(part.sight, ready().wishes) }));
+export interface SpokenPart extends Part {
+  /** How likely it asks for something. */
+  readonly asks: number;
+  /** Its share in what speaks for a label. */
+  readonly shareIn: (label: string) => number;
+}
+
+export function spokenParts(text: string, standing: Standing): SpokenPart[] {
+  const { words, labels, shares, asks } = see(text, standing);
+  const names = [...labels.keys()];
+  const sumOf = (part: Part, valueOf: (word: number) => number | undefined): number =>
+    part.words.reduce((sum, word) => sum + (valueOf(word) ?? 0), 0);
+  return partsIn(text, words).map((part) => ({
+    ...part,
+    asks: chanceBy(sumOf(part, (word) => asks[word]) / part.words.length),
+    shareIn: (label) => sumOf(part, (word) => shares[word]?.[names.indexOf(label)]),
+  }));
+}
+
+function valuesOf(text: string, slots: readonly Slot[], standing: Standing): ReturnType<typeof valuesIn> {
+  const { words, belongings } = see(text, standing);
+  return valuesIn(text, words, slots, belongings);
+}
 
 /** The values that a text gives to a step, or takes out of it, and how likely it is that these are meant, and no others. */
 export function valuesFor(
@@ -79,7 +84,7 @@ export function valuesFor(
   const row = rowOf(id);
   if (!row?.takes) return { found: [], chance: 1 };
   const slots = slotsOf(row, standing);
-  const read = ready().places.read({ text, words: wordsIn(text), standing }, slots);
+  const read = valuesOf(text, slots, standing);
   const corrected = slots.flatMap((slot) => {
     const value = slot.kind === 'phrase' && !slot.isList && correctedBy(text, standing[slot.name] ?? '');
     return value && read.found.every(({ values: [own = ''] }) => value.includes(own))
@@ -90,5 +95,4 @@ export function valuesFor(
 }
 
 /** What the workflow shall be called. */
-export const nameIn = (text: string): string | undefined =>
-  ready().places.read({ text, words: wordsIn(text), standing: {} }, [NAME]).found[0]?.values[0];
+export const nameIn = (text: string): string | undefined => valuesOf(text, [NAME], {}).found[0]?.values[0];

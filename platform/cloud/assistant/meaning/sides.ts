@@ -4,7 +4,7 @@ const DEED = /^(add|change|remove) (\S+)/;
 export const isDeed = (label: string): boolean => DEED.test(label);
 
 /** Tells of a label: 1 where an example has it, -1 where it hasn't, and 0 where it says nothing about it. */
-export type Side = (own: readonly string[], standing: readonly string[]) => -1 | 0 | 1;
+type Side = (own: readonly string[], standing: readonly string[]) => -1 | 0 | 1;
 
 export function sideOf(label: string): Side {
   const [, deed, step = ''] = DEED.exec(label) ?? [];

@@ -1,6 +1,6 @@
-import { STEP_ROWS, rowOf } from '../steps';
+import { STEP_ROWS } from '../steps';
 import type { StepRow } from '../steps';
-import type { Slot } from './places';
+import type { Slot } from './values';
 
 /** What steps have in their settings, by step and setting; each step has an entry of its own as well. */
 export type Standing = Readonly<Record<string, string>>;
@@ -16,13 +16,6 @@ export function standingIn(steps = ''): Standing {
 }
 
 export const idsIn = (standing: Standing): string[] => Object.keys(standing).filter((name) => !name.includes(' '));
-
-/** The steps, and the values that people choose in them, since "the other way round" says little without. */
-export const signsIn = (standing: Standing): string[] =>
-  Object.entries(standing).flatMap(([name, value]) => {
-    const [id = '', setting] = name.split(' ');
-    return setting === undefined ? name : setting === rowOf(id)?.chooses ? `${name}=${value}` : [];
-  });
 
 /** What typed values can be for in a step; only a list that stands can lose some. */
 export const slotsOf = ({ id, takes = {}, lists = [] }: StepRow, standing: Standing): Slot[] =>

@@ -25,8 +25,8 @@ WARM_UP = 200
 DROPPED = 0.3
 # Of the words that it learns from, so many are hidden or mistyped.
 HIDDEN, MISTYPED = 0.08, 0.05
-# How much the settings of single words count beside the labels.
-SETTINGS = 0.3
+# How much it counts beside the labels to which setting a word belongs, and whether it asks for something.
+BELONGS, ASKS = 1, 2
 
 
 class Dropout(nn.Module):
@@ -46,7 +46,7 @@ class Dropout(nn.Module):
 class Net(nn.Module):
     """`net.ts` reads with the same layers, by the same names."""
 
-    def __init__(self, tokens, pieces, labels, settings):
+    def __init__(self, tokens, pieces, labels, settings, **_):
         super().__init__()
         self.lengths = np.array([len(own) for own in tokens])
         self.starts = np.concatenate([[0], np.cumsum(self.lengths)])
@@ -62,7 +62,9 @@ class Net(nn.Module):
         self.says = nn.Linear(INNER, labels)
         self.signs = nn.Linear(3 * WIDTH, INNER)
         self.shows = nn.Linear(INNER, labels)
-        self.settings = nn.Linear(3 * WIDTH, settings)
+        self.uses = nn.Linear(3 * WIDTH, INNER)
+        self.belongs = nn.Linear(INNER, settings)
+        self.asks = nn.Linear(INNER, 1)
         for layer in (self.says, self.shows):
             nn.init.normal_(layer.weight, 0, 0.03)
         nn.init.constant_(self.says.bias, -4)
@@ -86,7 +88,8 @@ class Net(nn.Module):
         looks = self.looks(x).masked_fill(is_empty, -1e4).softmax(1)
         said = (looks * self.says(self.drop(F.relu(self.seen(x))))).sum(1)
         signs = self.signs(x).masked_fill(is_empty, -1e4).amax(1)
-        return said + self.shows(self.drop(F.relu(signs))), self.settings(x)
+        uses = self.drop(F.relu(self.uses(x)))
+        return said + self.shows(self.drop(F.relu(signs))), self.belongs(uses), self.asks(uses)[..., 0]
 
 
 def padded(rows, filler=0):
@@ -116,18 +119,21 @@ def worsened(words, typos):
 
 def read(net, lessons, worsen=list):
     texts = [lesson["steps"] + worsen(lesson["words"]) for lesson in lessons]
-    scores, settings = net(padded(texts), torch.tensor([len(text) for text in texts]))
-    return scores.float(), settings.float()
+    return [each.float() for each in net(padded(texts), torch.tensor([len(text) for text in texts]))]
 
 
 def loss_of(net, lessons, typos):
     with torch.autocast("cpu", dtype=torch.bfloat16):
-        scores, settings = read(net, lessons, lambda words: list(worsened(words, typos)))
+        scores, belongs, asks = read(net, lessons, lambda words: list(worsened(words, typos)))
     wanted, counts = sides_of(lessons)
     labels = (F.binary_cross_entropy_with_logits(scores, wanted, reduction="none") * counts).sum(1).mean()
-    own = padded([[-1] * len(lesson["steps"]) + lesson["settings"] for lesson in lessons], -1)
-    values = F.cross_entropy(settings.flatten(0, 1), torch.from_numpy(own).flatten(), ignore_index=-1)
-    return labels + SETTINGS * values
+    settings, asked = (
+        torch.from_numpy(padded([[-1] * len(lesson["steps"]) + lesson[name] for lesson in lessons], -1))
+        for name in ("settings", "asks")
+    )
+    values = F.cross_entropy(belongs.flatten(0, 1), settings.flatten(), ignore_index=-1, reduction="sum")
+    wishes = F.binary_cross_entropy_with_logits(asks, asked.clamp(min=0).float(), (asked >= 0).float(), reduction="sum")
+    return labels + (BELONGS * values + ASKS * wishes) / len(lessons)
 
 
 def batches(lessons):
@@ -207,7 +213,7 @@ def go_on_from(net, file, names):
     """Gives the net what an earlier one has learned, for all words and labels that it knew."""
     with open(file, "rb") as known:
         header, data = json.loads(known.readline()), known.read()
-    rows_of = {"pieces": "pieces", "looks": "labels", "says": "labels", "shows": "labels", "settings": "settings"}
+    rows_of = {"pieces": "pieces", "looks": "labels", "says": "labels", "shows": "labels", "belongs": "settings"}
     start = 0
     for layer in header["layers"]:
         shape = layer["shape"]
@@ -217,7 +223,9 @@ def go_on_from(net, file, names):
             table = np.frombuffer(data, np.int8, math.prod(shape), start).reshape(shape)
             start += table.size
             weights = weights[:, None] * table
-        own = net.state_dict()[layer["name"]]
+        own = net.state_dict().get(layer["name"])
+        if own is None:
+            continue
         rows = rows_of.get(layer["name"].split(".")[0])
         if rows:
             places = {name: place for place, name in enumerate(header[rows])}
@@ -233,10 +241,10 @@ def main(source, target, processes, minutes):
     torch.manual_seed(0)
     with open(source) as file:
         given = json.load(file)
-    names = {name: given[name] for name in ("labels", "settings", "pieces")}
+    names = given["names"]
     learned = [lesson for lesson in given["lessons"] if not lesson["isKept"]]
     kept = [lesson for lesson in given["lessons"] if lesson["isKept"]]
-    net = Net(given["tokens"], *(len(names[name]) for name in ("pieces", "labels", "settings")))
+    net = Net(given["tokens"], **{name: len(own) for name, own in names.items()})
     if os.path.exists(target):
         go_on_from(net, target, names)
     net.share_memory()

@@ -24,6 +24,9 @@ const BORDER = /^[;?:“”"„«»]$/;
 /** "De Kat" is no name without it. */
 const PARTICLE = /^(?:de|del|della|den|der|di|du|la|le|van|von|zu)$/;
 
+/** "The last 2" don't name page 2. */
+const COUNTS = /^(?:first|last)$/i;
+
 /** What a text names by words that are known. */
 const KNOWN: Partial<Record<ValueKind, (text: string) => readonly Named[]>> = {
   data: dataIn,
@@ -57,6 +60,7 @@ export function candidatesIn(text: string, words: readonly Word[], kind: ValueKi
 function candidatesAt(text: string, words: readonly Word[], first: number, kind: ValueKind): Candidate[] {
   const found: Candidate[] = [];
   if (kind === 'phrase' && PARTICLE.test(words[first - 1]?.text ?? '')) return found;
+  if (kind === 'pages' && COUNTS.test(words[first - 1]?.text ?? '')) return found;
   const most = Math.min(words.length, first + (LENGTHS[kind] ?? 1));
   for (let last = first; last < most; last += 1) {
     const { text: word = '', start = 0, end = 0 } = words[last] ?? {};

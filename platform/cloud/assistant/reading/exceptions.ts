@@ -32,7 +32,7 @@ export function exceptionsIn(text: string): Span[] {
   return found;
 }
 
-export const isExcepted = (text: string, { start, end }: Span): boolean =>
+const isExcepted = (text: string, { start, end }: Span): boolean =>
   exceptionsIn(text).some((span) => span.start <= start && span.end >= end);
 
 /** The text without these: blank, so that the rest keeps its place. */

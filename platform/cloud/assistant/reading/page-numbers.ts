@@ -18,6 +18,9 @@ export function placeOf(word: string): number | undefined {
 const range = (first: number, last: number): number[] =>
   last - first > MAX_RANGE ? [] : Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
+/** "Last two" are -2 and -1. */
+const lastOnes = (count = ''): number[] => range(-1 - Math.max(0, placeOf(count.toLowerCase()) ?? 0), -1);
+
 /** The pages that some words name, from 0: "3", "second", "2 to 5", "first three"; none for anything else. */
 export function pagesOf(words: readonly string[]): number[] {
   const [first = '', ...others] = words.map((word) => word.toLowerCase());
@@ -35,7 +38,9 @@ export function pagesOf(words: readonly string[]): number[] {
   if (from === undefined) return [];
   if (last === undefined) return [from];
   const to = placeOf(last) ?? -1;
-  if (first === 'first' && others.length === 0) return ORDINALS.includes(last) ? [] : range(0, to);
+  const isCount = others.length === 0 && !ORDINALS.includes(last);
+  if (isCount && first === 'first') return range(0, to);
+  if (isCount && LAST.test(first) && to >= 0) return lastOnes(last);
   return TO.test(others.join(' ')) && from >= 0 && to > from ? range(from, to) : [];
 }
 
@@ -45,32 +50,26 @@ export const isException = (before: string, behind = ''): boolean =>
     before,
   ) || /^(?: \w+){0,4} (?:clean|free|untouched|without)\b/i.test(behind);
 
-/** "Last two" are -2 and -1. */
-const lastOnes = (count = ''): number[] => range(-1 - Math.max(0, placeOf(count.toLowerCase()) ?? 0), -1);
-
 /** The pages that a text leaves out of all: "not on the cover", "all but the last two" */
 export const exceptedIn = (text: string): number[] =>
-  [
-    ...text.matchAll(/\b(?:last(?: (?<count>\w+))?|first(?: \w+)?|cover|front|title(?= page)|(?<=\bpages? )\d+)\b/gi),
-  ].flatMap(({ 0: page, index, groups }) => {
-    if (!isException(text.slice(0, index), text.slice(index + page.length))) return [];
-    const [word = '', ...others] = page.split(' ');
-    const several = pagesOf([word, ...others]);
-    return /^last/i.test(page) ? lastOnes(groups?.['count']) : several.length > 0 ? several : pagesOf([word]);
-  });
-
-/** "Only the cover" */
-export const isAlone = (before: string): boolean => /(?<!\bnot )\b(?:only|just) (?:[\w–-]+ ){0,5}$/i.test(before);
+  [...text.matchAll(/\b(?:(?:first|last)(?: \w+)?|cover|front|title(?= page)|(?<=\bpages? )\d+)\b/gi)].flatMap(
+    ({ 0: page, index }) => {
+      if (!isException(text.slice(0, index), text.slice(index + page.length))) return [];
+      const words = page.split(' ');
+      const several = pagesOf(words);
+      return several.length > 0 ? several : pagesOf(words.slice(0, 1));
+    },
+  );
 
 /** "1-3, 5" counts from 1, as people do; the other settings count from 0. */
-export const rangesOf = (pages: readonly string[]): string => {
+export const rangesOf = (pages: readonly string[], dash = '-'): string => {
   const ranges: [number, number][] = [];
-  for (const page of pages.map(Number).sort((a, b) => a - b)) {
+  for (const page of pages.map(Number)) {
     const last = ranges.at(-1);
-    if (last && last[1] + 1 >= page) last[1] = page;
+    if (last?.[1] === page - 1) last[1] = page;
     else ranges.push([page, page]);
   }
-  return ranges.map(([first, last]) => (first === last ? `${first + 1}` : `${first + 1}-${last + 1}`)).join(', ');
+  return ranges.map(([first, last]) => (first === last ? `${first + 1}` : `${first + 1}${dash}${last + 1}`)).join(', ');
 };
 export const pagesIn = (ranges: string): string[] =>
   ranges.split(',').flatMap((part) => {

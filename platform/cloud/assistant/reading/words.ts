@@ -1,14 +1,8 @@
-import { howCommon } from '../meaning/everyday';
-
 /** A word or a sign in a text. */
 export interface Word {
   readonly text: string;
   readonly start: number;
   readonly end: number;
-  /** The same for "scanning" and "scanned", and for all numbers of one length. */
-  readonly stem: string;
-  /** The same for "Mia" and "Ben": its kinds of signs, and how common it is. */
-  readonly look: string;
 }
 
 const PAGE_RANGE = String.raw`(?<![\p{L}\d])\d{1,4}(?=\s?[-–+&/]\s?\d)|(?<=(?<![\p{L}\d.])\d{1,4}\s?)[-–+&/](?=\s?\d{1,4}(?!\d))`;
@@ -18,25 +12,12 @@ const WORD = new RegExp(
   'gu',
 );
 
+/** The same for "scanning" and "scanned", and for all numbers of one length. */
 export const stemOf = (word: string): string => {
   const plain = word.toLowerCase().replace(/['’]/g, '');
   if (/^\d+$/.test(plain)) return '#'.repeat(Math.min(plain.length, 4));
   return plain.length > 4 ? plain.replace(/(?:ing|ed|es|e|s|ly|er)$/, '').replace(/(\w)\1$/, '$1') : plain;
 };
 
-const lookOf = (word: string): string => {
-  const shape = word
-    .replace(/\p{Lu}+/gu, 'A')
-    .replace(/\p{Ll}+/gu, 'a')
-    .replace(/\d+/g, '0');
-  return `${shape.slice(0, 6)}${howCommon(word)}`;
-};
-
 export const wordsIn = (text: string): Word[] =>
-  [...text.matchAll(WORD)].map(({ 0: word, index }) => ({
-    text: word,
-    start: index,
-    end: index + word.length,
-    stem: stemOf(word),
-    look: lookOf(word),
-  }));
+  [...text.matchAll(WORD)].map(({ 0: word, index }) => ({ text: word, start: index, end: index + word.length }));

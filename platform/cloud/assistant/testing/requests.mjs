@@ -14,7 +14,7 @@ const requests = existsSync(file)
     });
 
 const { folder, remove } = await bundleForTest(
-  ['testing/judge.ts', 'meaning/learned.bin'].map((file) => `platform/cloud/assistant/${file}`),
+  ['testing/judge.ts', 'meaning/net.bin'].map((file) => `platform/cloud/assistant/${file}`),
 );
 try {
   const { VERDICTS, judge } = await import(pathToFileURL(join(folder, 'judge.js')).href);
