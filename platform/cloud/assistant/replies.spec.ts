@@ -48,6 +48,8 @@ it.each<[scene: Scene & { said: string }, picks: string[], steps: string]>([
   [{ said: 'turn the pages' }, ['to the left'], 'rotate-pdf amount=270'],
   [LOCKED, ['yes pls'], 'unprotect-pdf, ocr-pdf'],
   [PLEASE, ['ok, thank you'], 'ocr-pdf'],
+  // The second option, or the second page?
+  [{ ...LOCKED, said: 'remove pages' }, ['2'], LOCKED.before],
   // A message beside the question is shown first.
   [NEW, ['merge them in one pdf'], ''],
   [NEW, ['merge them in one pdf', 'yes'], 'merge-pdfs mergeOrder=natural'],

@@ -67,8 +67,10 @@ export function withAnswer(
     detail: String(detail),
   }));
   const [reply = ''] = answers;
+  // The second option, or the second page?
+  const isPage = /^[\d\s,.&-]+$/.test(reply) && /\bpages?\b/i.test(wish.text);
   const isShown = (answer: string): boolean => shown.some(({ label }) => label === answer);
-  const labels = answers.every(isShown) ? answers : row?.typed ? undefined : namedIn(reply, shown);
+  const labels = answers.every(isShown) ? answers : row?.typed || isPage ? undefined : namedIn(reply, shown);
   const value = row?.typed?.(reply);
   if (labels || value !== undefined) return withPicks(wish, question, labels ?? [reply], blocks);
   const real = shown.filter(isReal);

@@ -1,5 +1,6 @@
 import { languagesIn } from './languages';
 import { pagesOf } from './page-numbers';
+import type { Named } from './named';
 import { dataIn } from './personal-data';
 import type { Word } from './words';
 
@@ -39,13 +40,6 @@ const KNOWN: Partial<Record<ValueKind, (text: string) => readonly Named[]>> = {
       end: index + level.length,
     })),
 };
-
-/** A value that a text names, and where. */
-export interface Named {
-  readonly value: string;
-  readonly start: number;
-  readonly end: number;
-}
 
 export function candidatesIn(text: string, words: readonly Word[], kind: ValueKind): Candidate[] {
   const known = KNOWN[kind]?.(text).map(({ value, start, end }) => ({

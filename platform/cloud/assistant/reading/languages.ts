@@ -1,4 +1,4 @@
-import type { Named } from './candidates';
+import type { Named } from './named';
 
 /** OCR reads these, as its setting has them. */
 const READ = 'english german french spanish italian portuguese dutch finnish swedish danish norwegian'.split(' ');

@@ -1,4 +1,4 @@
-import type { Named } from './candidates';
+import type { Named } from './named';
 
 const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
 const ACCOUNT = 'BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER';

@@ -13,6 +13,8 @@ import type { Word } from './tesseract';
 const [SMALLEST, FEWEST] = [12, 5];
 /** In percent: how sure Tesseract has to be of the surest word in a line, and of the others. */
 const [SURE_OF_LINE, SURE_IN_LINE] = [70, 40];
+/** In percent: of what it reads into letters that are upside down, it is seldom so sure. */
+const SURE_UPRIGHT = 65;
 const WORD = /[\p{L}\p{N}]{3}/u;
 
 export interface TurnedWords {
@@ -40,7 +42,7 @@ export async function turnedWords(
   const rest: Picture = { data: Buffer.from(data), width, height, stride: width, channels: 1 };
   wipe(rest, uprightWords(words, CERTAIN));
   const letters = spots.filter((spot) => Math.max(heightOf(spot), widthOf(spot)) >= SMALLEST);
-  let unread = lettersBeside(letters, uprightWords(words, SURE_IN_LINE));
+  let unread = lettersBeside(letters, uprightWords(words, SURE_UPRIGHT));
   const found: TurnedWords[] = [];
   for (const turns of [1, 3, 2]) {
     const rows = looseLines(turns === 2 ? unread : unread.map(onItsSide));
