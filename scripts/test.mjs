@@ -40,11 +40,14 @@ const rows = [
     { title: 'Page', command: ['npx', 'ng', 'test', '--no-progress'] },
   ],
 ];
+/** Small, but it builds a page of its own and waits for many runs. */
+const LONGEST = 'e2e/app/runs.spec.ts';
+const lengthOf = (/** @type {string} */ file) => (file === LONGEST ? Infinity : statSync(join(root, file)).size);
 /** A list that several take from, the longest files first. */
 const application = readdirSync(join(root, 'e2e/app'))
   .filter((name) => name.endsWith('.spec.ts'))
   .map((name) => `e2e/app/${name}`)
-  .sort((a, b) => statSync(join(root, b)).size - statSync(join(root, a)).size)
+  .sort((a, b) => lengthOf(b) - lengthOf(a))
   .map((file) => ({
     title: `Application: ${file}`,
     command: [...ownNetwork, 'npx', 'vitest', 'run', '--config', 'e2e/vitest.config.ts', file],
