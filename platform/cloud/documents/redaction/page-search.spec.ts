@@ -27,8 +27,11 @@ it('finds words that lines, a large initial or the number of a note part, but no
   const bytes = await drawing.save();
   const placesOf = withDocument(bytes, (document) => {
     const found = document.page(0, (shown) => new PageSearch().read(shown, 0));
-    return (word: string) => found(searchFor([word])).map(({ places }) => places.length);
+    return (word: string) => found(searchFor([word])).map(({ places }) => places);
   });
-  const words = ['Cholmondeley Winterbourne', 'Freudensprung', 'Wendelgard', 'Edeltraud Wasserhahn', 'heart'];
-  expect(words.map(placesOf)).toEqual([[3], [2], [2], [2], []]);
+  const words = ['Cholmondeley Winterbourne', 'Freudensprung', 'Wendelgard', 'heart'];
+  expect(words.map((word) => placesOf(word).map(({ length }) => length))).toEqual([[3], [2], [2], []]);
+  // One place or two, as the system's fonts have it, but all of the name.
+  const [name = []] = placesOf('Edeltraud Wasserhahn');
+  expect(name.reduce((sum, { boundingBox }) => sum + boundingBox[2], 0)).toBeGreaterThan(100);
 });
