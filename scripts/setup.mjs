@@ -105,7 +105,7 @@ export async function ensureSystemPackages(packages, optional = []) {
   console.log(`${problem}\nUntil then, what needs them says so or does without.\n`);
 }
 
-/** Whether `ensureSystemPackages` has to ask the person, and so nothing else should begin before. */
+/** Without root's rights, the person has to install what is missing. */
 export const mayInstall = () => process.getuid?.() === 0;
 
 /**
