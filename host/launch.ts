@@ -106,7 +106,8 @@ function warnOfMissingProtection(desktop: Desktop, isClosed: boolean): void {
     );
   }
   if (isClosed) return;
-  const [title, text] = ['Others can read your data', 'The disk that holds it doesn’t close folders to other users.'];
+  const title = 'Others can read your data';
+  const text = 'The disk that holds it doesn’t close folders to other users.';
   warn(`${title}. ${text}`);
   desktop.on('ready', () => void desktop.notify(title, text, () => undefined));
 }

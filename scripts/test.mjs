@@ -10,7 +10,8 @@ import { runPackages, testPackages } from './session-services.mjs';
 
 /** @typedef {{ title: string, command: string[] }} Check */
 
-const [uid = 0, gid = 0] = [process.getuid?.(), process.getgid?.()];
+const uid = process.getuid?.() ?? 0;
+const gid = process.getgid?.() ?? 0;
 /** Somebody without root's rights, to whom the same files belong: no user has to be made. */
 const ordinaryUser = ['unshare', '--user', '--map-user=1000', '--map-group=1000'];
 /** The application and its services have fixed ports; in a network of its own, each finds them free. */
@@ -56,7 +57,8 @@ const application = readdirSync(join(root, 'e2e/app'))
 await runScript(async () => {
   const wanted = (/** @type {Check} */ { title }) =>
     title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase());
-  const [first, second] = [rows.map((row) => row.filter(wanted)), application.filter(wanted)];
+  const first = rows.map((row) => row.filter(wanted));
+  const second = application.filter(wanted);
   const all = [...first.flat(), ...second];
   if (all.length === 0) {
     throw new SetupError(`Choose from: ${[...rows.flat(), ...application].map(({ title }) => title).join('; ')}`);

@@ -100,7 +100,9 @@ it.each([
     const steps = () =>
       page.locator('orvend-workflow-step-card .name').evaluateAll((names) => names.map((name) => name.textContent));
     const expectSteps = (...names: string[]) => expect.poll(steps).toEqual(names.map((name, i) => `${i + 1}. ${name}`));
-    const [FLATTEN, ARCHIVE, OPTIMIZE] = ['Flatten PDF', 'PDF to PDF/A', 'Optimize PDF'];
+    const FLATTEN = 'Flatten PDF';
+    const ARCHIVE = 'PDF to PDF/A';
+    const OPTIMIZE = 'Optimize PDF';
     const PAIR = ['Find words to redact', 'Redact PDF'];
 
     await press(button(page, 'Blank workflow Add steps yourself'));
@@ -137,7 +139,8 @@ it.each([
     await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
 
     // The first Escape closes the question, and only the next one removes the selection.
-    const [question, selected] = [page.getByRole('dialog'), page.locator('orvend-workflow-step-card.selected')];
+    const question = page.getByRole('dialog');
+    const selected = page.locator('orvend-workflow-step-card.selected');
     await goTo(page, 1);
     await press(card(page, 1).getByRole('button', { name: 'Delete step' }));
     await question.waitFor();

@@ -22,7 +22,8 @@ const OCR: PersistedStep = { blockMethod: 'ocr', blockName: 'OCR', parameterValu
 
 /** A stored workflow between folders of its own, which hold these documents. */
 function workflow(name: string, step: PersistedStep, documents: Readonly<Record<string, Buffer>> = {}) {
-  const [sourceFolder, destFolder] = [inHome(name, 'Incoming'), inHome(name, 'Archive')];
+  const sourceFolder = inHome(name, 'Incoming');
+  const destFolder = inHome(name, 'Archive');
   for (const folder of [sourceFolder, destFolder]) mkdirSync(folder, { recursive: true });
   for (const [file, content] of Object.entries(documents)) writeFileSync(join(sourceFolder, file), content);
   return {

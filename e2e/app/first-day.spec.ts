@@ -30,7 +30,8 @@ it.each([
   ['mouse', mouse],
   ['keyboard', keyboard],
 ])('leads a newcomer by %s alone through the first day, and knows all of it on the next', async (way, hands) => {
-  const [documents, results] = [inHome('Incoming'), inHome('Archive')];
+  const documents = inHome('Incoming');
+  const results = inHome('Archive');
   for (const folder of [documents, results]) mkdirSync(folder);
   const put = async (name: string) => {
     writeFileSync(join(documents, name), protectedDocument(await letter(name)));

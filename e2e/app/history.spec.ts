@@ -33,7 +33,8 @@ const PROTECT: PersistedStep = {
 
 /** A workflow with its own folders, and a run in History in which its only document failed at the first step. */
 function failedRun(name: string, reasonId: RunReasonId, document: Buffer, ...steps: PersistedStep[]) {
-  const [sourceFolder, destFolder] = [inHome(name, 'documents'), inHome(name, 'results')];
+  const sourceFolder = inHome(name, 'documents');
+  const destFolder = inHome(name, 'results');
   [sourceFolder, destFolder].forEach((folder) => mkdirSync(folder, { recursive: true }));
   const fileName = `${name}.pdf`;
   writeFileSync(join(sourceFolder, fileName), document);
@@ -78,7 +79,8 @@ function pick(pickedFolder: string, file: string): string {
 it('leads from a failed document to its result, by whatever mends it', async () => {
   const pdf = await letter('a');
   const locked = protectedDocument(pdf);
-  const [gaps, whole] = [inHome('gaps.csv'), inHome('whole.csv')];
+  const gaps = inHome('gaps.csv');
+  const whole = inHome('whole.csv');
   writeFileSync(gaps, 'client,code\nBrandt,\n');
   writeFileSync(whole, 'client,code\nBrandt,4711\n');
   const stories = [

@@ -15,7 +15,8 @@ import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
 import { useServices } from './use-services';
 
-const [WORD, IMAGE] = ['Word, Excel or PowerPoint to PDF', 'Image to PDF'];
+const WORD = 'Word, Excel or PowerPoint to PDF';
+const IMAGE = 'Image to PDF';
 const letter = (text: string) => wordFile(paragraph(`<w:t>${text}</w:t>`));
 
 const inHome = useTempFolder();

@@ -12,7 +12,8 @@ const inHome = useTempFolder();
 useServices();
 
 it('runs what has waited for days until somebody signed in', async () => {
-  const [sourceFolder, destFolder] = [inHome('Incoming'), inHome('Archive')];
+  const sourceFolder = inHome('Incoming');
+  const destFolder = inHome('Archive');
   for (const folder of [sourceFolder, destFolder]) mkdirSync(folder);
   const results = () => readdirSync(destFolder).filter((name) => !name.startsWith('.'));
   const names = ['1.pdf', '2.pdf', '3.pdf'];
@@ -43,7 +44,8 @@ it('runs what has waited for days until somebody signed in', async () => {
 });
 
 it('runs without a question what arrives while somebody signs in', async () => {
-  const [incoming, archive] = [inHome('Incoming'), inHome('Archive')];
+  const incoming = inHome('Incoming');
+  const archive = inHome('Archive');
   for (const folder of [incoming, archive]) mkdirSync(folder);
   const { watchFolders, ...settings } = automatic(['Invoices', incoming, archive]);
   // Long enough that the person is signed in before the folder is looked at.

@@ -12,7 +12,8 @@ const inHome = useTempFolder();
 useServices();
 
 it('asks before it runs what the settings from a backup call new, also if its drive comes days later', async () => {
-  const [drive, results] = [inHome('Drive'), inHome('Results')];
+  const drive = inHome('Drive');
+  const results = inHome('Results');
   for (const folder of [drive, results]) mkdirSync(folder);
   const application = afterSetup(inHome('home'), {}, automatic(['Invoices', drive, results]));
   const settings = join(application.dataFolder, 'settings.json');

@@ -104,7 +104,8 @@ class Bench {
 
   /** Creates a PDF page with the logo, and returns its path. */
   async writeStamp(): Promise<string> {
-    const [blank, stamp] = [join(this.folder, 'blank.pdf'), join(this.folder, 'stamp.pdf')];
+    const blank = join(this.folder, 'blank.pdf');
+    const stamp = join(this.folder, 'stamp.pdf');
     writeFileSync(
       blank,
       '%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj ' +

@@ -95,7 +95,8 @@ class RunBench {
   }
 
   async #order(count: number, workflowId: string) {
-    const [sourceFolder, destFolder] = [join(this.home, workflowId), join(this.home, `${workflowId} results`)];
+    const sourceFolder = join(this.home, workflowId);
+    const destFolder = join(this.home, `${workflowId} results`);
     mkdirSync(sourceFolder);
     mkdirSync(destFolder);
     const first = join(sourceFolder, '0.pdf');

@@ -60,7 +60,8 @@ describe('main process and page agree on', () => {
   it('why an earlier version’s run left a file behind', () => {
     const fileResults = [{ failure: { kind: 'local_timeout' } }, { skip: { kind: 'unsupported_format' } }];
     const { content } = runSettingsMigrations({ schemaVersion: 10, runHistory: [{ fileResults }] });
-    const [timeout, skip] = [page.reasonForFailure({ failureKind: 'local_timeout' }), page.reasonForSkip()];
+    const timeout = page.reasonForFailure({ failureKind: 'local_timeout' });
+    const skip = page.reasonForSkip();
     expect(content).toMatchObject({
       runHistory: [{ fileResults: [{ failure: { reasonId: timeout } }, { skip: { reasonId: skip } }] }],
     });

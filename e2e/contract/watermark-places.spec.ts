@@ -32,7 +32,8 @@ const PAGES = [
 
 const block = getBlockById('watermark-pdf');
 const folder = mkdtempSync(join(tmpdir(), 'places-'));
-const [source, image] = [join(folder, 'a.pdf'), join(folder, 'logo.png')];
+const source = join(folder, 'a.pdf');
+const image = join(folder, 'logo.png');
 let library: SdkContext;
 
 beforeAll(async () => {
@@ -50,7 +51,10 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 /** The position of the dark pixels on the page, with the name that the settings window uses. */
 function placeOf({ width, height, at }: Picture): string {
-  let [left, top, right, bottom] = [width, height, 0, 0];
+  let left = width;
+  let top = height;
+  let right = 0;
+  let bottom = 0;
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       if (Math.min(...at(x, y)) > 200) continue;

@@ -5,7 +5,8 @@ import { registerPathHandlers } from '../../host/requests/path-requests';
 import { openFolderHost } from './folder-host';
 
 const [dataFolder = '', folder = '', count, documentCount] = process.argv.slice(2);
-const [all, documents] = [Number(count), Number(documentCount)];
+const all = Number(count);
+const documents = Number(documentCount);
 
 const triggered: string[] = [];
 const take = (files: readonly string[]) => triggered.push(...files);

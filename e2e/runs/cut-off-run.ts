@@ -23,7 +23,8 @@ interface CutOffRun {
  * number of results at the interruption.
  */
 export async function cutOffRun(window: RunWindow, folder: string, end: CutOff, run: CutOffRun): Promise<number> {
-  const [sourceFolder, destFolder] = [join(folder, 'documents'), join(folder, 'results')];
+  const sourceFolder = join(folder, 'documents');
+  const destFolder = join(folder, 'results');
   for (const made of [sourceFolder, destFolder]) mkdirSync(made, { recursive: true });
   const names = Array.from({ length: run.documents }, (_, index) => `Letter ${index}`);
   for (const name of names) writeFileSync(join(sourceFolder, `${name}.pdf`), await letter(name));

@@ -38,7 +38,8 @@ export class PageWatch {
     }
     await running;
     const cost = (from: number, to: number) => {
-      const [before, after] = [marks[from]!, marks[to]!];
+      const before = marks[from]!;
+      const after = marks[to]!;
       return (after.ms - before.ms) / (after.steps - before.steps);
     };
     const longestWaitMs = await this.page.evaluate(() => (window as WatchedWindow).longestWaitMs ?? 0);

@@ -81,7 +81,9 @@ export class UsedHome {
   #workflow(index: number) {
     const watch = index % this.size.watches;
     const steps = index < this.size.watches ? CHECK : [...CHECK, ...CHECK, ...CHECK];
-    const [id, name, changed] = [`w${index}`, nameOf(index), ago(index)];
+    const id = `w${index}`;
+    const name = nameOf(index);
+    const changed = ago(index);
     return {
       id,
       name,

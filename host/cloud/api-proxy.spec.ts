@@ -292,7 +292,8 @@ describe('an upload', () => {
   });
 
   it('is refused before anything is sent when a file is too large, missing or out of bounds', async () => {
-    const [large, limit] = [inFolder('scan.pdf'), inFolder('limit.pdf')];
+    const large = inFolder('scan.pdf');
+    const limit = inFolder('limit.pdf');
     writeFileSync(large, '');
     writeFileSync(limit, '');
     truncateSync(large, 104_857_601);

@@ -262,7 +262,8 @@ describe('polling', () => {
   });
 
   it('outlasts a network that is away for minutes, and a service that restarts', async () => {
-    const [busy, running] = [poll(503), poll(200, { status: 'running' })];
+    const busy = poll(503);
+    const running = poll(200, { status: 'running' });
     const done = poll(200, { status: 'completed', location: '/r' });
     const lost: ApiCallResponse = { ...poll(0), failure: 'no-connection' };
     const unrenewed: ApiCallResponse = { ...poll(401, 'Not signed in'), failure: 'no-answer-in-time' };

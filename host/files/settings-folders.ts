@@ -74,7 +74,8 @@ function withoutFolders(sent: Fields, stored: Fields, refused: ReadonlySet<strin
 }
 
 function withoutOwnFolders(sent: Fields, stored: unknown, refused: ReadonlySet<string>): Fields {
-  const [folders, former] = [runFolders.parse(sent), runFolders.parse(stored)];
+  const folders = runFolders.parse(sent);
+  const former = runFolders.parse(stored);
   return {
     ...sent,
     ...(refused.has(folders.sourceFolder) && { sourceFolder: former.sourceFolder }),

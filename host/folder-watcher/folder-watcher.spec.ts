@@ -165,7 +165,8 @@ describe('a watched folder', () => {
     writeFileSync(at('in', 'begun.html'), '');
     writeFileSync(at('in', 'photo.JPG'), 'its upper half');
     writeFileSync(at('in', 'letter.docx'), 'its beginning');
-    const [longAgo, damaged] = [new Date(Date.now() - 120_000), at('in', 'damaged.pdf')];
+    const longAgo = new Date(Date.now() - 120_000);
+    const damaged = at('in', 'damaged.pdf');
     writeFileSync(damaged, 'page 1');
     for (const file of [damaged, at('in', 'begun.html')]) utimesSync(file, longAgo, longAgo);
     await eventually(() => expect(offeredNames()).toEqual(['damaged.pdf']));
@@ -182,7 +183,8 @@ describe('a watched folder', () => {
 
   it('waits for the rest of a scan also on a drive whose clock is an hour behind', async () => {
     await launchWith(record());
-    const [scan, anHourAgo] = [at('in', 'scan.pdf'), new Date(Date.now() - 3_600_000)];
+    const scan = at('in', 'scan.pdf');
+    const anHourAgo = new Date(Date.now() - 3_600_000);
     writeFileSync(scan, 'page 1');
     for (const path of [scan, at('in')]) utimesSync(path, anHourAgo, anHourAgo);
     await wait(SOON_MS);

@@ -236,7 +236,9 @@ describe('cancelling', () => {
 
   it('takes a queued request out and stops an executing one', async () => {
     await engine.status();
-    const [executing, queued, last] = [request('hang'), request(), request()];
+    const executing = request('hang');
+    const queued = request();
+    const last = request();
     const sent = vi.spyOn(Worker.prototype, 'postMessage');
     const runs = [engine.run(executing)];
     await vi.waitFor(() => expect(sent).toHaveBeenCalled());

@@ -383,7 +383,8 @@ describe('folders', () => {
   });
 
   it('for temporary files that a killed launch left behind are removed by the next, and nobody else’s', async () => {
-    const [first, second] = [String(await ask('temp:create')), String(await ask('temp:create'))];
+    const first = String(await ask('temp:create'));
+    const second = String(await ask('temp:create'));
     await ask('file:write-text', { filePath: join(first, 'deep', 'a.txt'), content: 'x' });
     const other = mkdtempSync(join(await guard.openTempRoot(), 'run-'));
     register();

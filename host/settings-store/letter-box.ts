@@ -130,7 +130,8 @@ export class LetterBox {
 }
 
 function opened(bytes: Buffer, key: KeyObject): string | null {
-  const [sender, rest] = [bytes.subarray(0, PUBLIC_BYTES), bytes.subarray(PUBLIC_BYTES)];
+  const sender = bytes.subarray(0, PUBLIC_BYTES);
+  const rest = bytes.subarray(PUBLIC_BYTES);
   try {
     const from = createPublicKey({ key: sender, ...PUBLIC });
     const decipher = createDecipheriv('aes-256-gcm', sharedKey(key, from, sender), rest.subarray(0, NONCE_BYTES));

@@ -79,7 +79,8 @@ it('doesn’t bring back a password that was taken out', async () => {
 });
 
 describe('while the key store is locked', () => {
-  const [one, two] = [{ userPassword: 'one' }, { ownerPassword: 'two', permissions: 'print' }];
+  const one = { userPassword: 'one' };
+  const two = { ownerPassword: 'two', permissions: 'print' };
   const print = { permissions: 'print' };
   const merge = step({ name: 'x' }, 'merge');
 

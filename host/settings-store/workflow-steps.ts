@@ -49,8 +49,10 @@ export function findOrigins(
 ): (StoredStep | undefined)[] {
   return steps.map((step) => {
     const ofKind = ({ blockMethod }: StoredStep): boolean => blockMethod === step.blockMethod;
-    const [now, were] = [steps.filter(ofKind), before.filter(ofKind)];
-    const [looksNow, looksBefore] = [now.map(looksOf), were.map(looksOf)];
+    const now = steps.filter(ofKind);
+    const were = before.filter(ofKind);
+    const looksNow = now.map(looksOf);
+    const looksBefore = were.map(looksOf);
     const stayed = (looks: string, nth: number): boolean => looks === looksBefore[nth] || !looksBefore.includes(looks);
     if (now.length === were.length && looksNow.every(stayed)) return were[now.indexOf(step)];
 

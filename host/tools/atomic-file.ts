@@ -130,7 +130,8 @@ function blockThread(ms: number): void {
 
 function replaceSync(path: string, suffix: string, data: FileData, options: AtomicWriteOptions): void {
   const { backup = true } = options;
-  const [temporary, formerContent] = [path + suffix, `${path}.bak${suffix}`];
+  const temporary = path + suffix;
+  const formerContent = `${path}.bak${suffix}`;
   try {
     removeSync(temporary);
     removeSync(formerContent);
@@ -166,7 +167,8 @@ async function replace(
   write: Readonly<PendingWrite>,
 ): Promise<void> {
   const { backup = true } = options;
-  const [temporary, formerContent] = [path + TEMPORARY, `${path}.bak${TEMPORARY}`];
+  const temporary = path + TEMPORARY;
+  const formerContent = `${path}.bak${TEMPORARY}`;
   try {
     // A temporary file left by a crash may be read-only, and then couldn't be opened for writing.
     await remove(temporary);

@@ -4,7 +4,8 @@ import { inSlices } from './in-slices';
 
 it('walks many lists at the same time without holding up others for longer than with one', async () => {
   const lists = Array.from({ length: 20 }, () => Array.from({ length: 10 }, (_, item) => item));
-  let [inThisTurn, most] = [0, 0];
+  let inThisTurn = 0;
+  let most = 0;
   const walks = lists.map(async (list) => {
     const walked: number[] = [];
     for await (const some of inSlices(list, 3)) {

@@ -22,7 +22,8 @@ describe('the services as a process', () => {
   // A process that just stopped answering may hold its ports a moment longer, so each test has its own.
   beforeEach(async () => {
     const { folder } = program;
-    const [identity, services] = [await freePort(), await freePort()];
+    const identity = await freePort();
+    const services = await freePort();
     issuer = `http://127.0.0.1:${identity}`;
     arguments_ = [
       join(folder, 'main.js'),

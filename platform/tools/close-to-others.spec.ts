@@ -15,7 +15,8 @@ beforeEach(() => (root = mkdtempSync(join(tmpdir(), 'close-'))));
 afterEach(() => rmSync(root, { recursive: true, force: true }));
 
 it('leaves a new and an existing folder to one person', () => {
-  const [made, open] = [join(root, 'a', 'b'), join(root, 'open')];
+  const made = join(root, 'a', 'b');
+  const open = join(root, 'open');
   mkdirSync(open);
   chmodSync(open, 0o775);
   writeFileSync(join(open, 'settings.json'), 'kept');

@@ -17,7 +17,9 @@ const LEAST_ELSEWHERE = 0.02;
 /** Another reading must be clearly less likely than the best one, or nobody knows which is right. */
 const CLEARLY_LESS = 0.85;
 /** Found on messages and lists of places in 29 languages: the package weighs neither. */
-const [MIXED, BROKEN, USUAL] = [0.2, 0.3, 1.7];
+const MIXED = 0.2;
+const BROKEN = 0.3;
+const USUAL = 1.7;
 const OTHER_ALPHABET = '[\\p{sc=Cyrillic}\\p{sc=Greek}\\p{sc=Hebrew}\\p{sc=Arabic}\\p{sc=Thai}]';
 /** “cafй”: nobody writes letters of two alphabets in one word. */
 const MIXED_WORD = new RegExp(`\\p{sc=Latin}${OTHER_ALPHABET}|${OTHER_ALPHABET}\\p{sc=Latin}`, 'gu');

@@ -33,7 +33,8 @@ function packageFolder(name: string): string {
 
 /** Finds a document in capitals or not, and packed or not: Debian's releases differ in that. */
 export function readDocument(path: string): Buffer | undefined {
-  const [folder, wanted] = [dirname(path), basename(path).toLowerCase()];
+  const folder = dirname(path);
+  const wanted = basename(path).toLowerCase();
   const name = readdirSync(folder).find((file) => [wanted, `${wanted}.gz`].includes(file.toLowerCase()));
   if (name === undefined) return undefined;
   const bytes = readFileSync(join(folder, name));

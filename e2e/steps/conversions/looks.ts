@@ -98,6 +98,7 @@ const textOf = (page: PdfPage): string =>
     .join('');
 
 async function lookAt(page: PdfPage): Promise<Look> {
-  const [text, drawing] = [textOf(page), imageOf(page.render(DPI))];
+  const text = textOf(page);
+  const drawing = imageOf(page.render(DPI));
   return { text, picture: await drawing.png().toBuffer() };
 }

@@ -47,7 +47,8 @@ type Look = readonly [
 function stamps([position, size, opacity, layer, format, box, pages]: Look): FormCase {
   const path = join(folder, `Stamp.${format}`);
   const [left, top, right, bottom] = box;
-  const [middle, height] = [Math.round((left + right) / 2), Math.round((top + bottom) / 2)];
+  const middle = Math.round((left + right) / 2);
+  const height = Math.round((top + bottom) / 2);
   const share = Number.parseInt(opacity) / 100;
   const isBehind = layer === 'Behind content';
   const bar = [-3, -2, -1, 0, 1, 2, 3].map((x) => [middle + x, top - 20, middle + x, bottom + 20] as const);

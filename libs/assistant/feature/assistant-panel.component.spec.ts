@@ -318,7 +318,9 @@ describe('AssistantPanelComponent', () => {
   });
 
   it('shows the names of files and workflows as they are written', async () => {
-    const [file, logged, workflow] = ['[Results](https://evil.example/).pdf', '_a_ *b*.pdf', '# **All** my files'];
+    const file = '[Results](https://evil.example/).pdf';
+    const logged = '_a_ *b*.pdf';
+    const workflow = '# **All** my files';
     TestBed.inject(WorkflowManagerService).name.set(workflow);
     const id = chat('What is there?');
     const result = (content: object) => ({ type: 'tool_result', tool_use_id: '', content: JSON.stringify(content) });

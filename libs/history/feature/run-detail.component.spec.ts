@@ -190,7 +190,8 @@ describe('RunDetailComponent', () => {
   });
 
   it('shows a failed document where it stands, or says that its folder is gone', async () => {
-    const [one, other] = [failedFile('a.pdf', 'damaged-file'), failedFile('b.pdf', 'damaged-file')];
+    const one = failedFile('a.pdf', 'damaged-file');
+    const other = failedFile('b.pdf', 'damaged-file');
     await open(run('a', { failed: 1, fileResults: [one] }));
     main.answer('shell:show-in-folder', { ok: true });
     await press('Show in folder');

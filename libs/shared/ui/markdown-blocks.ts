@@ -44,7 +44,8 @@ const completed = (text: string): string =>
   });
 
 /** Private characters, which have no meaning in Markdown and don't occur in texts. */
-const [OPEN, CLOSE] = ['\uE000', '\uE001'];
+const OPEN = '\uE000';
+const CLOSE = '\uE001';
 const IN_TEXT = new RegExp(`${OPEN}(\\d+)${CLOSE}`, 'g');
 const IN_ADDRESS = new RegExp(`${encodeURI(OPEN)}(\\d+)${encodeURI(CLOSE)}`, 'g');
 

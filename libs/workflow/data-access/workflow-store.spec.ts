@@ -12,7 +12,9 @@ const step = (id: string, block = 'optimize-pdf'): WorkflowStep => ({
   block: getBlockById(block)!,
   parameterValues: {},
 });
-const [a, b, c] = [step('a'), step('b', 'rotate-pdf'), step('c')];
+const a = step('a');
+const b = step('b', 'rotate-pdf');
+const c = step('c');
 const unknown: OpenedStep = { id: 'u', blockMethod: 'teleport', blockName: 'Teleport PDF', parameterValues: {} };
 
 let main: MainProcess;

@@ -30,7 +30,8 @@ export function around(areas: readonly Area[]): Area {
 
 /** True when the middle of `inner` lies in `area`. */
 export function holds(area: Area, inner: Area): boolean {
-  const [x, y] = [(inner.x0 + inner.x1) / 2, (inner.y0 + inner.y1) / 2];
+  const x = (inner.x0 + inner.x1) / 2;
+  const y = (inner.y0 + inner.y1) / 2;
   return x > area.x0 - 1 && x < area.x1 + 1 && y > area.y0 - 1 && y < area.y1 + 1;
 }
 
@@ -51,7 +52,8 @@ export function groupsOf<T>(things: readonly T[], touches: (a: T, b: T) => boole
 export function runsOf<T>(things: readonly T[], isNext: (thing: T, last: T, run: readonly T[]) => boolean): T[][] {
   const runs: T[][] = [];
   for (const thing of things) {
-    const [run = [], last] = [runs.at(-1), runs.at(-1)?.at(-1)];
+    const run = runs.at(-1) ?? [];
+    const last = runs.at(-1)?.at(-1);
     if (last && isNext(thing, last, run)) run.push(thing);
     else runs.push([thing]);
   }

@@ -50,7 +50,8 @@ export function inlinePictures(content: string): InlinePicture[] {
   let start = -1;
   TOKEN.lastIndex = 0;
   for (let token = TOKEN.exec(content); token; token = TOKEN.exec(content)) {
-    const [{ 0: sign, index }, behind] = [token, TOKEN.lastIndex];
+    const { 0: sign, index } = token;
+    const behind = TOKEN.lastIndex;
     if (sign === '(') TOKEN.lastIndex = endOfText(content, index);
     else if (sign === 'BI') start = index;
     else if (sign === 'ID' && start >= 0) {

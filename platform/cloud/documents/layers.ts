@@ -38,8 +38,10 @@ export function layBeneath(document: PDFDocument, index: number, layer: PDFRef, 
 /** Turns all that a page shows clockwise about its middle, in radians, as if its paper had been laid down again. */
 export function turnContent(document: PDFDocument, index: number, [x0, y0, x1, y1]: Box, angle: number): void {
   const { node } = document.getPage(index);
-  const [sin, cos] = [Math.sin(angle), Math.cos(angle)];
-  const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+  const sin = Math.sin(angle);
+  const cos = Math.cos(angle);
+  const x = (x0 + x1) / 2;
+  const y = (y0 + y1) / 2;
   const turn = concatTransformationMatrix(cos, -sin, sin, cos, x - x * cos - y * sin, y + x * sin - y * cos);
   const stream = (...operators: PDFOperator[]): PDFRef =>
     document.context.register(document.context.contentStream(operators));

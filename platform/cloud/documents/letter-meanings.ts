@@ -21,7 +21,9 @@ export function readMeanings(font: PDFDict): Map<number, string> {
   }
   for (const [, list = ''] of table.matchAll(/beginbfrange(.*?)endbfrange/gs)) {
     for (const [, first = '', last = '', units = '', each] of list.matchAll(RANGE)) {
-      const [from, text, texts] = [parseInt(first, 16), textOf(units), each?.match(/\w+/g)];
+      const from = parseInt(first, 16);
+      const text = textOf(units);
+      const texts = each?.match(/\w+/g);
       for (let code = from; code <= Math.min(parseInt(last, 16), 0xffff); code += 1) {
         const end = String.fromCharCode(text.charCodeAt(text.length - 1) + code - from);
         meanings.set(code, texts ? textOf(texts[code - from] ?? '') : text.slice(0, -1) + end);

@@ -63,7 +63,8 @@ export function shownPart(
     const length = lib.FPDFClipPath_CountPathSegments(clip, path);
     if (length <= 0 || length > mostPoints) continue;
     const points = Array.from({ length }, (_, index) => pointOf(lib.FPDFClipPath_GetPathSegment(clip, path, index)));
-    const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
+    const xs = points.map(([x]) => x);
+    const ys = points.map(([, y]) => y);
     cut(movedBox([Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)], outer));
   }
   if (form) cut(shownPart(form, mostPoints));

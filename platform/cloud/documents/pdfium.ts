@@ -58,7 +58,8 @@ const WITH_ANNOTATIONS = 0x01;
 const IN_GRAY = 0x08;
 const RED_FIRST = 0x10;
 const NOT_INCREMENTAL = 2;
-const [TAB, RETURN] = [0x09, 0x0d];
+const TAB = 0x09;
+const RETURN = 0x0d;
 const WITHOUT_PROTECTION = 3;
 
 /** The library itself, for what the classes below don't wrap. */
@@ -309,7 +310,8 @@ export class PdfPage {
   #isInFrame(text: number, { index, box }: Character): boolean {
     if (this.#frames.size === 0) return true;
     const frame = this.#frames.get(lib.FPDFText_GetTextObject(text, index));
-    const [x, y] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
+    const x = (box[0] + box[2]) / 2;
+    const y = (box[1] + box[3]) / 2;
     return !frame || (x > frame[0] && x < frame[2] && y > frame[1] && y < frame[3]);
   }
 
@@ -334,7 +336,8 @@ export class PdfPage {
     ];
     const whole = (turns % 2 === 0 ? sides : sides.toReversed()) as [number, number];
     const { x0, y0, x1, y1 } = part ?? { x0: 0, y0: 0, x1: whole[0], y1: whole[1] };
-    const [width, height] = [x1 - x0, y1 - y0];
+    const width = x1 - x0;
+    const height = y1 - y0;
     const bitmap = lib.FPDFBitmap_CreateEx(width, height, gray ? GRAY : BGRX, 0, 0);
     if (bitmap === 0) throw new DocumentError('DocumentFailed', 'A page is too large to be drawn.');
     try {

@@ -16,7 +16,8 @@ describe('identity service', () => {
       execute: [plainHttp],
     });
     const verifier = openid.randomPKCECodeVerifier();
-    const [state, nonce] = [openid.randomState(), openid.randomNonce()];
+    const state = openid.randomState();
+    const nonce = openid.randomNonce();
     const url = openid.buildAuthorizationUrl(config, {
       redirect_uri: cloud.redirectPage,
       scope: 'openid profile email offline_access',

@@ -131,7 +131,8 @@ function fitted(
   let { x, y } = placement.center;
   const top = y - height / 2;
   const angle = (placement.rotation * Math.PI) / 180;
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const cos = Math.abs(Math.cos(angle));
+  const sin = Math.abs(Math.sin(angle));
   const scales = [
     ...(options.fitToPageWidth ? [pageWidth / (width * cos + height * sin)] : []),
     ...(options.fitToPageHeight ? [pageHeight / (width * sin + height * cos)] : []),

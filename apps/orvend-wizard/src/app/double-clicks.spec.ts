@@ -15,7 +15,8 @@ it('lets the second press of a double click reach nothing but what the first one
     }
   };
   keepDoubleClicksTogether(document);
-  const [more, remove] = [button('more'), button('remove')];
+  const more = button('more');
+  const remove = button('remove');
 
   press(more, 1);
   press(more.firstElementChild ?? more, 2);

@@ -37,7 +37,8 @@ function openStage(injector: EnvironmentInjector): AssistantStage {
         messages: said,
         apiMessages: [],
       });
-      const [shown, working] = ['shown', turn?.isElsewhere ? 'elsewhere' : 'shown'];
+      const shown = 'shown';
+      const working = turn?.isElsewhere ? 'elsewhere' : 'shown';
       const others = otherChats.map((text) => chat(text, text, [{ id: '', role: 'user', parts: [], createdAt: '' }]));
       assistant.loadConversations([chat(shown, 'New chat'), ...others, { ...chat('elsewhere', ''), workflowId: '-' }]);
       assistant.setActiveConversation(shown);

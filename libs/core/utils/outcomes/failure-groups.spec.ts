@@ -30,7 +30,8 @@ const keysOf = (...files: RunFileResult[]) => groupRunFailures(files).map(({ key
 
 describe('problem files', () => {
   it('are grouped by their reason, with its words and its fix', () => {
-    const [a, b] = [failed('password-protected'), failed('password-protected')];
+    const a = failed('password-protected');
+    const b = failed('password-protected');
     expect(groupRunFailures([a, file({}), b, file({ outcome: 'excluded' })])).toEqual([
       {
         key: 'failed:password-protected',
@@ -47,7 +48,8 @@ describe('problem files', () => {
   });
 
   it('read as the general reason when none was recorded', () => {
-    const [bare, skip] = [file({ outcome: 'failed' }), skipped()];
+    const bare = file({ outcome: 'failed' });
+    const skip = skipped();
     expect(groupRunFailures([bare, failed(), skip])).toMatchObject([
       { key: 'failed:ostrel-failed', kind: 'unrecorded', files: [{ fileName: bare.fileName }, {}] },
       { key: 'skipped:format-not-supported:PDF', kind: 'unrecorded', files: [{ fileName: skip.fileName }] },

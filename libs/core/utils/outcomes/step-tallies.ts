@@ -23,7 +23,8 @@ export class StepTallies {
     if (event.type === RunEventType.BATCH_STEP_COMPLETED) {
       const { stepIndex, stepName, succeededCount: succeeded, failedCount, skippedCount = 0 } = event;
       const unchanged = this.unchangedBy(event);
-      const [failed, skipped] = [failedCount - unchanged, skippedCount + unchanged];
+      const failed = failedCount - unchanged;
+      const skipped = skippedCount + unchanged;
       this.told.set(stepIndex, { stepIndex, stepName, succeeded, failed, skipped });
     }
   }

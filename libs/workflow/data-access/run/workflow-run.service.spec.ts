@@ -177,7 +177,8 @@ describe('WorkflowRunService', () => {
   });
 
   it('keeps runs of several workflows apart', () => {
-    const [w, x] = [start('w'), start('x')];
+    const w = start('w');
+    const x = start('x');
     expect([service.destFolderInUseBy('/out-w', 'x'), service.destFolderInUseBy('/out-w', 'w')]).toEqual([
       'Flow w',
       undefined,

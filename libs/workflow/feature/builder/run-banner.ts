@@ -52,7 +52,9 @@ export class RunBanner {
   /** The last run as the page knows it, unless a run in History has more to offer by now. */
   private readonly run = computed((): ToldRun | undefined => {
     if (this.workflow.isRunning()) return undefined;
-    const [finished, mended, last] = [this.finished.told(), this.recorded.mended(), this.recorded.last()];
+    const finished = this.finished.told();
+    const mended = this.recorded.mended();
+    const last = this.recorded.last();
     if (finished && (!mended || mended !== last))
       return { view: describeRunBanner(finished), resultsFolder: finished.summary.outputFolder, row: last };
     return mended && { view: this.recorded.describe(mended), resultsFolder: mended.destFolder, row: mended };

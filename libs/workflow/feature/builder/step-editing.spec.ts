@@ -18,7 +18,9 @@ const STEPS = [
   step('pii-bounding-boxes', 'Find personal information'),
   step('redact', 'Redact PDF'),
 ];
-const [ROTATE, FIND, REDACT] = ['Rotate pages', 'Find personal information', 'Redact PDF'];
+const ROTATE = 'Rotate pages';
+const FIND = 'Find personal information';
+const REDACT = 'Redact PDF';
 
 describe('a change of the steps', () => {
   const confirm = vi.fn<ConfirmService['confirm']>();

@@ -67,7 +67,8 @@ export class WorkflowFolders {
   /** The last result stays until the new one arrives. A slow drive can answer late: only the newest check counts. */
   async look(): Promise<void> {
     const look = ++this.lastLook;
-    const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
+    const sourceFolder = this.workflow.sourceFolder();
+    const destFolder = this.workflow.destFolder();
     const stepFiles = stepFilesOf(this.workflow.steps());
     if (!sourceFolder && !destFolder && stepFiles.length === 0) return;
     const places = { sourceFolder, destFolder, ...(stepFiles.length > 0 && { stepFiles }) };
@@ -103,7 +104,8 @@ export class WorkflowFolders {
    */
   async pick(role: FolderRole): Promise<string | null> {
     const workflowId = this.workflow.id();
-    const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
+    const sourceFolder = this.workflow.sourceFolder();
+    const destFolder = this.workflow.destFolder();
     const isLost = role === 'documents' && this.facts.folders().sourceScan?.exists === false;
     // A picker that fails has picked nothing.
     const folder = await this.openPicker(role).catch(() => null);

@@ -71,7 +71,8 @@ export function hasStoredBlockers(entry: SavedWorkflowEntry): boolean | undefine
 
 /** Sorts the workflow that ran or changed last to the top. */
 export function byRecency(a: WorkflowRowModel, b: WorkflowRowModel): number {
-  const [first, second] = [recencyOf(a), recencyOf(b)];
+  const first = recencyOf(a);
+  const second = recencyOf(b);
   return first < second ? 1 : first > second ? -1 : 0;
 }
 

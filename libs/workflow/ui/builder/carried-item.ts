@@ -97,7 +97,8 @@ export class CarriedItem {
   }
 
   private makeWay(): void {
-    const [first, last] = [Math.min(this.from, this.place), Math.max(this.from, this.place)];
+    const first = Math.min(this.from, this.place);
+    const last = Math.max(this.from, this.place);
     const direction = Math.sign(this.place - this.from);
     const passed = this.slots.slice(first, last + 1).reduce((sum, { height }) => sum + height, -this.height);
     this.items.forEach((item, index) => {

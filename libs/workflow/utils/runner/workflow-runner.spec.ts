@@ -373,7 +373,8 @@ describe('a results folder', () => {
 });
 
 it('keeps passwords out of everything that it tells, also when a service quotes them', async () => {
-  const [userPassword, ownerPassword] = ['Sömmer "2026"', 'a'];
+  const userPassword = 'Sömmer "2026"';
+  const ownerPassword = 'a';
   const quotes = `Can't use ${userPassword}, ${JSON.stringify({ userPassword })}, ${encodeURIComponent(userPassword)} or a`;
   const body = JSON.stringify({ error: { type: quotes, title: quotes, detail: quotes } });
   fixture.host.engine = () => Promise.reject(Object.assign(new Error(quotes), { code: 'LOCAL_OP_FAILED' }));
@@ -455,7 +456,8 @@ describe('on this computer', () => {
   it.each(['local', 'cloud'] as const)(
     'blames the right file beside a watermark, in %s mode',
     async (executionMode) => {
-      const [picture, lost] = [fixture.at('logo.png'), fixture.at('lost.png')];
+      const picture = fixture.at('logo.png');
+      const lost = fixture.at('lost.png');
       writeFileSync(picture, 'logo');
       fixture.sources('a.pdf');
       const failuresWith = async (secondFilePath: string, name: string) => {

@@ -19,7 +19,8 @@ export function putInOrder(editing: Editing): void {
 function bringForward(editing: Editing, id: string, isFirst: boolean): void {
   const { draft, message } = editing;
   const own = isSearch(id) ? draft.ids.filter(isSearch) : [id];
-  const [at, stood] = [draft.indexOf(own[0] ?? ''), id in message.standing];
+  const at = draft.indexOf(own[0] ?? '');
+  const stood = id in message.standing;
   // A new step may have found its place.
   if (at < 1 || (!stood && !isFirst && at < draft.length - 1)) return;
   for (const [index, each] of own.entries()) draft.move(draft.indexOf(each), (isFirst ? 0 : at - 1) + index);
@@ -30,7 +31,8 @@ function bringForward(editing: Editing, id: string, isFirst: boolean): void {
 export function placeBesideMerge(editing: Editing): void {
   const { draft, message, order } = editing;
   if (draft.newlyPaged.length === 0) return;
-  const [ofEach, ofMerged] = [isOfEachFile(message.text), isOfMergedFile(message.text)];
+  const ofEach = isOfEachFile(message.text);
+  const ofMerged = isOfMergedFile(message.text);
   const merge = order.placeOf('merge-pdfs') ?? (draft.lengthBefore === 0 ? Infinity : 0);
   const pages = Math.min(...draft.newlyPaged.map((at) => order.placeOf(draft.ids[at] ?? '') ?? 0));
   const isOfEach = !ofMerged && (ofEach || pages < merge || draft.hasPagesBeforeMerge);

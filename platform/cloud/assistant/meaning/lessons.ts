@@ -11,9 +11,11 @@ import { idsIn, standingIn } from './standing';
 import { NOTHING, restOf } from './values';
 
 /** Neighbours among the examples are mostly one writer's. One block of twenty is kept apart, to see what new writers get. */
-const [BLOCK, EVERY] = [100, 20];
+const BLOCK = 100;
+const EVERY = 20;
 /** How many words must have a piece, since it says nothing about others otherwise. */
-const [OFTEN, OFTEN_IN_PARTS] = [3, 5];
+const OFTEN = 3;
+const OFTEN_IN_PARTS = 5;
 
 /** Words and steps by their number. */
 class Tokens {
@@ -34,7 +36,8 @@ class Tokens {
   }
 
   get known(): string[] {
-    const [wholes, others] = [new Map<string, number>(), new Map<string, number>()];
+    const wholes = new Map<string, number>();
+    const others = new Map<string, number>();
     for (const [number, [whole = '', ...parts]] of this.#pieces.entries()) {
       const count = this.#counts[number] ?? 0;
       wholes.set(whole, (wholes.get(whole) ?? 0) + count);
@@ -59,7 +62,10 @@ class Tokens {
 function mistyped(word: string): string[] {
   if (!/^\p{L}{4,}$/u.test(word)) return [];
   const at = 1 + ((word.length * 7) % (word.length - 2));
-  const [start, one = '', other = '', end] = [word.slice(0, at), word[at], word[at + 1], word.slice(at + 2)];
+  const start = word.slice(0, at);
+  const one = word[at] ?? '';
+  const other = word[at + 1] ?? '';
+  const end = word.slice(at + 2);
   return [start + other + end, start + other + one + end, start + one + one + other + end];
 }
 

@@ -146,7 +146,10 @@ export class Net {
     const results = Float32Array.from(layerOf(this.#learned.lines, `${layer}.bias${part}`));
     for (let row = 0, at = 0; row < results.length; row += 1) {
       // Four sums at once are twice as quick as one.
-      let [a, b, c, d] = [0, 0, 0, 0];
+      let a = 0;
+      let b = 0;
+      let c = 0;
+      let d = 0;
       for (let index = 0; index < values.length; index += 4, at += 4) {
         a += (rows[at] ?? 0) * (values[index] ?? 0);
         b += (rows[at + 1] ?? 0) * (values[index + 1] ?? 0);

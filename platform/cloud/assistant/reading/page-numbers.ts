@@ -1,7 +1,8 @@
 const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
 const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
 /** What people call the page on top, and the one whose number differs. */
-const [FRONT, LAST] = [/^(?:cover|front|title|frontpage)$/, /^(?:last|final)$/];
+const FRONT = /^(?:cover|front|title|frontpage)$/;
+const LAST = /^(?:last|final)$/;
 const TO = /^(?:[-–]|to|(?:un)?till?|thr(?:ough|u))(?: (?:the|pages?|p))*$/;
 const AND = /^(?:[+&,/]|and)$/;
 /** More pages are no list that anybody has typed on purpose. */

@@ -141,7 +141,8 @@ const stemsOf = (text: string): Set<string> =>
 
 /** Whether an answer says the same in other words; told by the words that both have. */
 function tells(said: string, mustTell: string): boolean {
-  const [own, wanted] = [stemsOf(said), stemsOf(mustTell)];
+  const own = stemsOf(said);
+  const wanted = stemsOf(mustTell);
   const shared = [...wanted].filter((stem) => own.has(stem)).length;
   return shared >= Math.min(3, Math.ceil(wanted.size / 5));
 }

@@ -23,7 +23,8 @@ const OF_COMMENTS = [
 const RELATIVES = names('Popup', 'Parent', 'IRT');
 
 /** Flags that an archive file asks for: all of it is printed, and notes keep their size and stay upright. */
-const [PRINTED, AS_NOTE] = [4, 4 + 8 + 16];
+const PRINTED = 4;
+const AS_NOTE = 4 + 8 + 16;
 
 /**
  * Gives the pages the links and comments of their source. What a comment looks like has become part of the page, since

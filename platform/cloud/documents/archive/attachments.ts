@@ -106,7 +106,8 @@ export function copyFile(copier: Copier, entry: PDFObject, { description, conten
   stream.dict.set(name('Params'), params);
 
   const copy = copier.copyOf(description, names('Desc', 'AFRelationship'));
-  const [shownName, contents] = [PDFHexString.fromText(nameOf(description)), context.register(stream)];
+  const shownName = PDFHexString.fromText(nameOf(description));
+  const contents = context.register(stream);
   copy.set(name('Type'), name('Filespec'));
   for (const key of names('F', 'UF')) copy.set(key, shownName);
   copy.set(name('EF'), context.obj({ F: contents, UF: contents }));

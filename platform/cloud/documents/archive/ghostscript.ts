@@ -45,7 +45,8 @@ interface Conversion {
 
 /** The document as an archive file; `conformance` is such as "2b". */
 export async function toArchive(document: Buffer, conformance: string): Promise<Buffer> {
-  let [source, conversion] = [document, await convert(document, conformance)];
+  let source = document;
+  let conversion = await convert(document, conformance);
   if (conversion.barredFonts.size > 0) {
     source = await drawBarredFonts(source, conversion.barredFonts);
     conversion = await convert(source, conformance);

@@ -21,10 +21,12 @@ interface Font {
 }
 
 const name = (text: string): PDFName => PDFName.of(text);
-const [BASE_FONT, MEANINGS] = [name('BaseFont'), name('ToUnicode')];
+const BASE_FONT = name('BaseFont');
+const MEANINGS = name('ToUnicode');
 const SIMPLE_FONTS = ['Type1', 'MMType1', 'TrueType', 'Type3'].map(name);
 /** Labels are letters of Unicode's private area, which no text uses; a font rarely needs more. */
-const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
+const FIRST_LABEL = 0xe000;
+const LAST_LABEL = 0xf8ff;
 const MAX_LABELS = LAST_LABEL - FIRST_LABEL + 1;
 const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
 const TWO_BYTES = Array.from({ length: MAX_LABELS }, (_, code) => code);

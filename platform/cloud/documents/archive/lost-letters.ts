@@ -4,7 +4,8 @@ import { INVISIBLE } from './missing-fonts';
 
 const DPI = 72;
 /** Gray of paper, and of the darkest dot that may still be paper. */
-const [PAPER, INK] = [250, 160];
+const PAPER = 250;
+const INK = 160;
 /** The conversion may move a letter by so many dots, so one that stood close to others isn't missed. */
 const REACH = 2;
 

@@ -12,7 +12,8 @@ const NAMESPACES = {
 const RDF = 'http://www.w3.org/1999/02/22-rdf-syntax-ns#';
 const XMLNS = 'http://www.w3.org/2000/xmlns/';
 /** With these a packet explains words of its own. */
-const [EXPLANATIONS, SCHEMA] = ['http://www.aiim.org/pdfa/ns/extension/', 'http://www.aiim.org/pdfa/ns/schema#'];
+const EXPLANATIONS = 'http://www.aiim.org/pdfa/ns/extension/';
+const SCHEMA = 'http://www.aiim.org/pdfa/ns/schema#';
 /** Promises a structure for people who can't see the page. */
 const ACCESSIBLE = 'http://www.aiim.org/pdfua/ns/id/';
 /** These hold several values: one for each language, or for each person. */

@@ -25,16 +25,19 @@ export function placedLetters(page: PdfPage): PlacedLetter[] {
 export const placeOf = ({ x, y }: Pick<PlacedLetter, 'x' | 'y'>): string => `${x} ${y}`;
 
 function readLetters(page: PdfPage, text: number): PlacedLetter[] {
-  const [width, height] = [Math.round(page.width * PER_POINT), Math.round(page.height * PER_POINT)];
+  const width = Math.round(page.width * PER_POINT);
+  const height = Math.round(page.height * PER_POINT);
   const letters: PlacedLetter[] = [];
   scratch(288, (p) => {
     for (let index = 0; index < lib.FPDFText_CountChars(text); index += 1) {
       const code = lib.FPDFText_GetUnicode(text, index);
       if (lib.FPDFText_IsGenerated(text, index) === 1 || code === 0 || code > 0x10ffff) continue;
       lib.FPDFText_GetCharOrigin(text, index, p, p + 8);
-      const [left, bottom] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
+      const left = lib.pdfium.getValue(p, 'double');
+      const bottom = lib.pdfium.getValue(p + 8, 'double');
       lib.FPDF_PageToDevice(page.handle, 0, 0, width, height, 0, left, bottom, p + 16, p + 20);
-      const [x, y] = [lib.pdfium.getValue(p + 16, 'i32'), lib.pdfium.getValue(p + 20, 'i32')];
+      const x = lib.pdfium.getValue(p + 16, 'i32');
+      const y = lib.pdfium.getValue(p + 20, 'i32');
       const sign = String.fromCodePoint(code);
       const letter = isLineEndHyphen(sign) ? '-' : sign;
       const last = letters.at(-1);

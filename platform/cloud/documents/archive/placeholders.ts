@@ -113,7 +113,8 @@ function firstLetters(bytes: Buffer): Map<string, Outline> {
 
 function outlineOf(path: number): Outline {
   if (path === 0) return '';
-  let [outline, curve] = ['', 0];
+  let outline = '';
+  let curve = 0;
   for (let index = 0; index < lib.FPDFGlyphPath_CountGlyphSegments(path); index += 1) {
     const part = lib.FPDFGlyphPath_GetGlyphPathSegment(path, index);
     const kind = PARTS[lib.FPDFPathSegment_GetType(part)] ?? '';

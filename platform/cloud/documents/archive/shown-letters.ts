@@ -24,7 +24,9 @@ export function replaceFirstLetter(
   fonts: LetterSizes,
   replacement: (font: string) => string,
 ): string | undefined {
-  let [result, copied, start] = ['', 0, 0];
+  let result = '';
+  let copied = 0;
+  let start = 0;
   let operands: string[] = [];
   let font: Font | undefined;
   const outer: (Font | undefined)[] = [];

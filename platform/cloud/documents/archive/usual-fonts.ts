@@ -18,11 +18,10 @@ const FAMILIES = [
   [/courier/i, 'Mono'],
 ] as const;
 /** In these fonts, the letters begin with number 3 and these; what follows differs from version to version. */
-const [FIRST, ORDER] = [
-  3,
+const FIRST = 3;
+const ORDER =
   ' !"#$%&\'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_`abcdefghijklmnopqrstuvwxyz{|}~' +
-    'ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø¿¡¬√ƒ≈∆«»…',
-];
+  'ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø¿¡¬√ƒ≈∆«»…';
 const USUAL: Meanings = new Map(Array.from(ORDER, (text, index) => [FIRST + index, text]));
 export const PROGRAMS = names('FontFile', 'FontFile2', 'FontFile3');
 const CODES = 0x10000;
@@ -57,7 +56,8 @@ export function bringUsualFonts({ context }: PDFDocument, bytes: Buffer): void {
       if (FOREIGN.test(used)) continue;
     } else if (Array.from(used).some((text) => !family || !USUAL.has(text.codePointAt(0) ?? 0))) throw fontMissing();
 
-    const [isBold, isItalic] = [/bold|black/i.test(face), /italic|oblique/i.test(face)];
+    const isBold = /bold|black/i.test(face);
+    const isItalic = /italic|oblique/i.test(face);
     const program = programOf(fontFile(`liberation/Liberation${family ?? 'Sans'}`, isBold, isItalic));
     const descriptor = (dictIn(letters, 'FontDescriptor') ?? context.obj({})).clone(context);
     descriptor.set(name('FontFile2'), program.ref);

@@ -7,7 +7,9 @@ import { showEverything } from './paper-view';
 /** The smallest that Chromium prints. */
 const MIN_SCALE = 0.1;
 /** A4 and its margins, in pixels. */
-const [SHORT, LONG, MARGIN] = [794, 1123, 57];
+const SHORT = 794;
+const LONG = 1123;
+const MARGIN = 57;
 /** A page that fits upright once it is this much smaller stays upright. */
 const SLIGHTLY_SMALLER = 0.7;
 /** Letters of usual size are as small as a footnote then. */
@@ -61,7 +63,8 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
 /** What is wider than the paper would be cut off at its edge: it is turned, then made larger, and the page smaller. */
 async function paperFor(page: Page): Promise<{ width: number; height: number; scale: number }> {
   const widthOfPage = (): Promise<number> => page.locator('html').evaluate((root) => root.scrollWidth);
-  let [width, height] = [SHORT, LONG];
+  let width = SHORT;
+  let height = LONG;
   let needed = await widthOfPage();
   if (needed * SLIGHTLY_SMALLER > width - 2 * MARGIN) {
     [width, height] = [LONG, SHORT];

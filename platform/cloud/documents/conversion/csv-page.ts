@@ -4,7 +4,8 @@ import { escaped } from '../markup-text';
 type Row = readonly string[];
 
 /** Chromium needs more memory than a request gets to print many more rows at once, or more cells. */
-const [ROWS_TOGETHER, CELLS_TOGETHER] = [10_000, 70_000];
+const ROWS_TOGETHER = 10_000;
+const CELLS_TOGETHER = 70_000;
 /** A longer text is broken into lines. */
 const LONG_TEXT = 40;
 /** Of a column; the others will be like them. */

@@ -58,7 +58,8 @@ export class Office {
     this.#count += 1;
     const folder = join(this.#folder, String(this.#count));
     await mkdir(folder);
-    const [document, result] = [join(folder, name), join(folder, 'result.pdf')];
+    const document = join(folder, name);
+    const result = join(folder, 'result.pdf');
     await copyFile(path, document);
     child.stdin?.write(`${[document, result].map((place) => pathToFileURL(place).href).join(' ')}\n`);
     try {

@@ -6,9 +6,11 @@ type Size = [width: number, height: number];
 /** In points. */
 const A4 = [595.28, 841.89] as const;
 /** No PDF program shows a side that is longer or shorter. */
-const [SHORTEST, LONGEST] = [3, 14_400];
+const SHORTEST = 3;
+const LONGEST = 14_400;
 /** A picture with a resolution in between counts as a scan; it tells the size of the paper. */
-const [COARSEST, FINEST] = [150, 2400];
+const COARSEST = 150;
+const FINEST = 2400;
 const SCREEN_DPI = 96;
 
 /**
@@ -25,7 +27,8 @@ export function paperSize(about: Metadata, resolution?: Size): Size {
   const sides: Size = [(width * 72) / dpi, ((height * 72) / dpi) * (x / y)];
   if (orientation > 4) sides.reverse();
 
-  const [long, short] = [Math.max(...sides), Math.min(...sides)];
+  const long = Math.max(...sides);
+  const short = Math.min(...sides);
   const [most, other] = isScan ? [LONGEST, LONGEST] : [A4[1], A4[0]];
   const scale = Math.max(Math.min(1, most / long, other / short), SHORTEST / short);
   return [sides[0] * scale, sides[1] * scale];

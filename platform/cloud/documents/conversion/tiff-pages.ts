@@ -43,7 +43,8 @@ function describe({ xResolution, yResolution, resolutionUnit, compression }: Tif
 }
 
 /** How the usual form of the format begins, and where it says where its first page is. */
-const [USUAL_FORM, FIRST_PAGE] = [42, 4];
+const USUAL_FORM = 42;
+const FIRST_PAGE = 4;
 const ENTRY_SIZE = 12;
 
 /**

@@ -7,20 +7,23 @@ import type { SheetCell } from './sheet-cells';
 
 /** In points: of usual letters, and of any. */
 export const FONT_SIZE = 11;
-const [MIN_FONT_SIZE, MAX_FONT_SIZE] = [6, 72];
+const MIN_FONT_SIZE = 6;
+const MAX_FONT_SIZE = 72;
 /** Excel would read it as the sign with this number. */
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** In points: a thicker line is drawn as Excel's next one. */
 const THICK = 1.2;
 /** In points: a step from the side of a cell, and the white between its sides and its text. */
-const [INDENT, MARGIN] = [7, 9];
+const INDENT = 7;
+const MARGIN = 9;
 /** Above and below it, together. */
 const PADDING = 2;
 const MAX_STEPS = 100;
 /** Nobody would see such letters, which stand on a picture of the page. */
 const WHITE = 'ffffff';
 /** Of a line, in sizes of its letters. */
-const [LEADING, EAST_ASIAN_LEADING] = [1.22, 1.45];
+const LEADING = 1.22;
+const EAST_ASIAN_LEADING = 1.45;
 const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
 /** Other programs draw a text a little wider, and so are bold letters in place of others. */
 const WIDER = 1.06;
@@ -40,7 +43,8 @@ const heightOfLine = (words: readonly Word[], scale: number): number =>
 
 /** How many lines a text has in a cell that is so wide. */
 function countLines(words: readonly Word[], room: number, scale: number): number {
-  let [count, end] = [1, 0];
+  let count = 1;
+  let end = 0;
   words.forEach((word, index) => {
     const width = widthOf(word) * scale * WIDER;
     if (end > 0 && end + width > room) [count, end] = [count + 1, 0];

@@ -34,12 +34,14 @@ function readCell(text: string, decimalSign: DecimalSign | undefined): (WrittenN
 }
 
 /** Where several numbers look like “3.597” and “732”, and none has other decimals, they count: what is measured has “732.000”. */
-const [HUNDREDS, GROUPED] = [/^[1-9]\d\d$/, /^\D*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\D*$/];
+const HUNDREDS = /^[1-9]\d\d$/;
+const GROUPED = /^\D*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*\D*$/;
 const LEAST_COUNTED = 4;
 const OTHER: Readonly<Record<string, DecimalSign>> = { '.': ',', ',': '.' };
 
 /** “(8 %)” and “(1)” are notes, and “- 8 %” may be the end of a sentence. */
-const [NOTE, UNCLEAR] = [/^\D*\(\D*(?:\d\D*|.*%.*)\)$/, /^\D*\([^)\d]*\d|^[-−–] /];
+const NOTE = /^\D*\(\D*(?:\d\D*|.*%.*)\)$/;
+const UNCLEAR = /^\D*\([^)\d]*\d|^[-−–] /;
 /** Credits and debts. */
 const SIDE = /[CD]R$/i;
 

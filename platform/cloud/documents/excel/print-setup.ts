@@ -3,9 +3,12 @@ import { near } from '../area';
 import { sum } from '../usual-values';
 
 /** In points, and the numbers that Excel has for the usual papers. */
-const [LETTER_WIDTH, LETTER, A4] = [612, 1, 9];
+const LETTER_WIDTH = 612;
+const LETTER = 1;
+const A4 = 9;
 /** In inches, and how many points these have. */
-const [MARGIN, INCH] = [0.4, 72];
+const MARGIN = 0.4;
+const INCH = 72;
 
 interface PrintedSheet {
   /** The size of its page. */

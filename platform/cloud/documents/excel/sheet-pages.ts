@@ -38,7 +38,8 @@ export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPage
     const own = parts.flat().flatMap(({ blocks }) => withoutGaps(maker.of(blocks)));
     const sheet = sheets.at(-1);
     if (!sheet || !isContinued) {
-      const [page, paper] = [index + 1, content.upright];
+      const page = index + 1;
+      const paper = content.upright;
       sheets.push({ firstPage: page, lastPage: page, parts: own, pages: [tree], paper });
     } else Object.assign(sheet, { parts: withoutGaps([...sheet.parts, ...own]), lastPage: index + 1 }).pages.push(tree);
   });

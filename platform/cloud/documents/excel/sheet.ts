@@ -8,9 +8,11 @@ import { isPlain } from './sheet-cells';
 import type { SheetCell } from './sheet-cells';
 
 /** In points, and how wide a digit of usual size is. */
-const [MAX_HEIGHT, DIGIT] = [409, 5.25];
+const MAX_HEIGHT = 409;
+const DIGIT = 5.25;
 /** In points: of a row at least, and the white between two texts that becomes an empty row. */
-const [HEIGHT, WHITE] = [15, 5];
+const HEIGHT = 15;
+const WHITE = 5;
 
 interface Sheet {
   data: (CellObject | undefined)[][];

@@ -25,7 +25,8 @@ export function figuresIn(text: string, sign: DecimalSign | undefined): Figure[]
   const undated = covered(text, datesIn(text), '/');
   return Array.from(undated.matchAll(FIGURE)).flatMap(({ 0: found, index: from, groups = {} }) => {
     const { number = '', unit } = groups;
-    const [read, currency] = [readNumber(number, sign), SIGN.exec(number)?.[0]];
+    const read = readNumber(number, sign);
+    const currency = SIGN.exec(number)?.[0];
     const isMoney = currency !== undefined || (!unit && read?.decimals === 2);
     return read && !number.includes('%')
       ? [{ value: read.value, isMoney, currency, from, to: from + found.length }]

@@ -54,7 +54,8 @@ export function itemsIn(rows: readonly Row[]): LineItem[] {
   /** The last line of an item. */
   let above: Row | undefined;
   for (const row of rows) {
-    const [own, last] = [headsOf(row), items.at(-1)];
+    const own = headsOf(row);
+    const last = items.at(-1);
     if (own) [heads, isOpen, above] = [own, true, undefined];
     else if (isSum(row, items)) [isOpen, above] = [false, undefined];
     else if (hasPrice(row) && row.pieces.some(says) && (isOpen || isItem(row))) {

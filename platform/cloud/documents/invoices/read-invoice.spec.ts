@@ -6,7 +6,8 @@ import { figuresIn } from './figures';
 import { readInvoice } from './read-invoice';
 import type { Invoice } from './read-invoice';
 
-const [WIDTH, LINE] = [6, 14];
+const WIDTH = 6;
+const LINE = 14;
 const FONT = { bold: false, italic: false, family: 'Courier New' };
 
 /** The words of a typewritten page, where a person would read them. */
@@ -15,7 +16,8 @@ const pageOf = (text: string): PageContent => ({
   ...{ turned: [], written: [], across: [], down: [], pictures: [], drawings: [], grounds: [] },
   words: text.split('\n').flatMap((line, row) =>
     Array.from(line.matchAll(/\S+/g), ({ 0: word, index }): Word => {
-      const [x0, y0] = [50 + index * WIDTH, 50 + row * LINE];
+      const x0 = 50 + index * WIDTH;
+      const y0 = 50 + row * LINE;
       return { text: word, x0, x1: x0 + word.length * WIDTH, y0, y1: y0 + 12, size: 10, font: FONT };
     }),
   ),

@@ -62,7 +62,8 @@ function claimsIn({ pieces, amounts }: Row, above: readonly Row[]): Claim[] {
 
 /** A net, its tax and other changes that make a total. */
 function agreement(claimsOf: ClaimsOf, ofItems: number): Sums | undefined {
-  const [due, paid] = [claimsOf('due'), claimsOf('paid')];
+  const due = claimsOf('due');
+  const paid = claimsOf('paid');
   // What is left to pay and what was paid make the whole.
   const parts = due.flatMap((rest) => paid.map(({ value }) => ({ value: rest.value + Math.abs(value) })));
   // What a tax leads to is the total, whatever its name.
@@ -107,7 +108,8 @@ function undisputed(claimsOf: ClaimsOf): Sums {
   const only = ([value, ...others]: readonly number[]): number | undefined => (others.length === 0 ? value : undefined);
   const totals = (['gross', 'total', 'due', 'paid'] as const).map(last).find((values) => values.length > 0) ?? [];
   const [total] = totals.sort((a, b) => Math.abs(b) - Math.abs(a));
-  const [subtotal, tax] = [only(last('net')), only(last('tax'))];
+  const subtotal = only(last('net'));
+  const tax = only(last('tax'));
   return {
     ...(subtotal !== total && { subtotal }),
     ...(isTax(tax ?? 0, total ?? 0) && { tax }),

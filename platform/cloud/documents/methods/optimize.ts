@@ -35,7 +35,8 @@ export const method = defineMethod({
     );
     joinDuplicates(document);
 
-    const [rewritten, path] = [join(tmpdir(), 'rewritten.pdf'), join(folder, 'optimized')];
+    const rewritten = join(tmpdir(), 'rewritten.pdf');
+    const path = join(folder, 'optimized');
     await writeFile(rewritten, await saveEdited(document));
     await pack(rewritten, path, profile === 'web', archivePartOf(document) === 1);
     // Some documents can't be packed any better; for the web, their order may cost a little.

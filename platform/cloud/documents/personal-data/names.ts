@@ -94,7 +94,8 @@ function unknownNames(text: string, words: EnglishWords): Span[] {
     // A usual word before the name, such as “Yesterday” at the beginning of a sentence, isn't part of it.
     const isName = ({ word }: { word: string }): boolean => !words.has(word) || FIRST_NAMES.has(word.toLowerCase());
     const name = parts.slice(parts.findIndex(isName), parts.findLastIndex(isName) + 1);
-    const [first, last] = [name[0], name.at(-1)];
+    const first = name[0];
+    const last = name.at(-1);
     const isKnown = name.every(({ word }) => words.knows(word));
     if (!first || !last || first === last || isKnown || name.some(({ word }) => PRODUCT.test(word))) return [];
     return [{ from: first.from, to: last.to }];
@@ -117,7 +118,8 @@ export function familyNames(text: string, names: readonly Span[], words: English
   const isEnglish = words.isEnglish(text);
   return names.flatMap(({ from, to }) => {
     const parts = text.slice(from, to).split(/[\s,]+/);
-    const [first = '', last = ''] = [parts[0], parts.at(-1)];
+    const first = parts[0] ?? '';
+    const last = parts.at(-1) ?? '';
     if (parts.length < 2 || !/^\p{Lu}\p{Ll}{3,}$/u.test(last) || isWordIn(text, last)) return [];
     // A wrong guess would black out a common word on every page.
     const isPerson = FIRST_NAMES.has(first.toLowerCase()) || (isEnglish && !words.has(first) && !words.has(last));

@@ -8,7 +8,8 @@ const MAX_PIXELS = 50e6;
 const MAX_SIDE = 16_000;
 
 export function possibleDpi({ width, height }: PdfPage, wanted: number): number {
-  const [across, down] = [width / 72, height / 72];
+  const across = width / 72;
+  const down = height / 72;
   return Math.min(wanted, Math.sqrt(MAX_PIXELS / (across * down)), MAX_SIDE / Math.max(across, down));
 }
 
@@ -26,7 +27,8 @@ export function dotsOf(area: Area, scale: number, { width, height }: Pick<PdfPag
     const start = Math.min(limit - 1, Math.max(0, Math.floor(from * scale)));
     return [start, Math.min(limit, Math.max(start + 1, Math.ceil(to * scale)))];
   };
-  const [[x0, x1], [y0, y1]] = [span(area.x0, area.x1, width), span(area.y0, area.y1, height)];
+  const [x0, x1] = span(area.x0, area.x1, width);
+  const [y0, y1] = span(area.y0, area.y1, height);
   return { x0, y0, x1, y1 };
 }
 

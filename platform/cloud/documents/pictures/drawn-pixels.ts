@@ -9,7 +9,8 @@ import type { FilePicture, PackedPicture } from './file-pictures';
 
 /** Drawn at once, since each takes four bytes of the library's memory. */
 const MOST_PIXELS = 8_000_000;
-const [BLACK, WHITE] = [0, 0xff];
+const BLACK = 0;
+const WHITE = 0xff;
 const name = (text: string): PDFName => PDFName.of(text);
 /** They lose a little whenever a picture is packed. */
 const WITH_LOSS: readonly unknown[] = ['DCTDecode', 'JPXDecode'].map(name);
@@ -88,7 +89,8 @@ export function packBits(picture: FilePicture, gray: Buffer): PackedPicture | un
   const rowBytes = Math.ceil(width / 8);
   const bits = Buffer.alloc(rowBytes * height);
   for (const [at, value] of gray.entries()) {
-    const [x, place] = [at % width, Math.floor(at / width) * rowBytes + ((at % width) >> 3)];
+    const x = at % width;
+    const place = Math.floor(at / width) * rowBytes + ((at % width) >> 3);
     if (value > WHITE / 2) bits[place] = (bits[place] ?? 0) | (0x80 >> (x & 7));
   }
   return {

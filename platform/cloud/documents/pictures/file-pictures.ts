@@ -20,7 +20,8 @@ const name = (text: string): PDFName => PDFName.of(text);
 export function filePictures({ context }: PDFDocument): FilePicture[] {
   return context.enumerateIndirectObjects().flatMap(([ref, stream]) => {
     if (!(stream instanceof PDFRawStream) || stream.dict.get(name('Subtype')) !== name('Image')) return [];
-    const [width, height] = [numberIn(stream.dict, 'Width'), numberIn(stream.dict, 'Height')];
+    const width = numberIn(stream.dict, 'Width');
+    const height = numberIn(stream.dict, 'Height');
     if (!width || !height) return [];
     return [{ ref, stream, width, height, key: pictureKey(width, height, stream.contents.length) }];
   });
@@ -121,7 +122,8 @@ function pngOf(pixels: Uint8Array, width: number, height: number, channels: 1 | 
   header.set([8, channels === 1 ? 0 : 2], 8);
   const chunks = Object.entries({ IHDR: header, IDAT: pixels, IEND: Buffer.alloc(0) }).map(([type, data]) => {
     const content = Buffer.concat([Buffer.from(type), data]);
-    const [size, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    const size = Buffer.alloc(4);
+    const sum = Buffer.alloc(4);
     size.writeUInt32BE(data.length);
     sum.writeUInt32BE(crc32(content));
     return Buffer.concat([size, content, sum]);

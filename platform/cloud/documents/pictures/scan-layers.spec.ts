@@ -7,7 +7,8 @@ import { filePictures, readPixels } from './file-pictures';
 import { replaceByLayers } from './scan-layers';
 
 it('keeps the ground of a logo even, beside its light letters', async () => {
-  const [width, height] = [800, 1000];
+  const width = 800;
+  const height = 1000;
   const ground = { left: 256, top: 105, width: 19, height: 70 };
   const scan = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
     <rect width="${width}" height="${height}" fill="#eee"/><rect x="200" y="100" width="80" height="80" fill="#b02020"/>

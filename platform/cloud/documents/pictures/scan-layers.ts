@@ -10,7 +10,8 @@ const MAX_BRIGHTNESS = 170;
 /** Text makes its surroundings darker too, but leaves them lighter than this, also in bold. */
 const DARK_GROUND = 128;
 /** Outside of this a picture shows no page of text: a photograph, or an empty sheet. */
-const [MIN_INK, MAX_INK] = [0.002, 0.25];
+const MIN_INK = 0.002;
+const MAX_INK = 0.25;
 /** Pixels in a row and a column that share one color of their letters. */
 const CELL = 16;
 const PAPER_SCALE = 1 / 2;
@@ -62,7 +63,8 @@ export async function replaceByLayers(document: PDFDocument, picture: FilePictur
     },
   };
   // Pages draw a picture one unit wide and high, so the form that replaces it has that size too.
-  const [x, y] = [stencil.width / width, stencil.height / height];
+  const x = stencil.width / width;
+  const y = stencil.height / height;
   const form = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 1, 1], Resources: resources };
   context.assign(picture.ref, context.stream(`q /P Do ${x} 0 0 ${y} 0 ${1 - y} cm /L Do Q`, form));
   return true;
@@ -80,11 +82,13 @@ async function separate(image: Sharp, width: number, height: number): Promise<La
   const areas = darkAreas(gray, around, width);
   const letters = Buffer.alloc(width * height, 255);
   const paper = Buffer.from(color);
-  const [across, down] = [Math.ceil(width / CELL), Math.ceil(height / CELL)];
+  const across = Math.ceil(width / CELL);
+  const down = Math.ceil(height / CELL);
   const sums = new Float64Array(across * down * 4);
   let ink = 0;
   for (let at = 0; at < gray.length; at += 1) {
-    const [brightness = 0, ground = 0] = [gray[at], around[at]];
+    const brightness = gray[at] ?? 0;
+    const ground = around[at] ?? 0;
     if (!areas[at] && (brightness > ground - MIN_CONTRAST || brightness > MAX_BRIGHTNESS)) continue;
     ink += 1;
     if (areas[at]) continue;

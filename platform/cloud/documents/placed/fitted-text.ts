@@ -26,7 +26,8 @@ const TOLERANCE = 0.006;
 /** In points: Word knows no smaller difference between two letters. */
 const STEP = 0.05;
 /** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
-const [CLOSEST, WIDEST] = [-0.06, 0.12];
+const CLOSEST = -0.06;
+const WIDEST = 0.12;
 /** The same for a line beside those of its text. */
 const WIDER = 0.04;
 /** Signs that fill a line, to write on or to lead the eye. */
@@ -47,7 +48,8 @@ export function fittedText({ lines, align }: Pick<Paragraph, 'lines' | 'align'>,
   const { x0, x1 } = around(lines);
   const slack = 0.5 + TOLERANCE * (x1 - x0);
   const size = sizeOf(lines.flatMap(({ words }) => words));
-  const [closest, widest] = [Math.ceil((CLOSEST * size) / STEP), Math.floor((WIDEST * size) / STEP)];
+  const closest = Math.ceil((CLOSEST * size) / STEP);
+  const widest = Math.floor((WIDEST * size) / STEP);
   const stretches = lines.map((line) =>
     runsOf(line.words.map(filled), ({ tab }) => !tab).map((words, index): Stretch => {
       const start = align === 'center' && index === 0 ? x0 : (words[0]?.x0 ?? 0);

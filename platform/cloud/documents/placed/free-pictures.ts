@@ -18,7 +18,8 @@ export function looseObjects(page: PdfPage, written: ReadonlySet<number>): Map<n
   const objects = objectsOf(page).filter(({ type, handle }) => type !== OBJECT.form && !written.has(handle));
   const isLoose = (picture: PageObject, index: number): boolean => {
     const [left, bottom, right, top] = picture.bounds;
-    const [width, height] = [right - left, top - bottom];
+    const width = right - left;
+    const height = top - bottom;
     if (picture.type !== OBJECT.image || Math.min(width, height) < MIN_SIDE) return false;
     if (!touch(picture.bounds, page.box) || width * height > MAX_SHARE * page.width * page.height) return false;
     // What lies below it shows when it is moved; only another picture may be a part of the same one.

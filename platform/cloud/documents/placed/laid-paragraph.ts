@@ -57,7 +57,8 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   const lines = withTabs(found);
   const hasTabs = lines.some((line) => line.words.some(({ tab }) => tab));
   const align = hasTabs && found.align !== 'justified' ? 'left' : found.align;
-  const [paragraph, { hasBullet }] = [{ ...found, lines, align }, found];
+  const paragraph = { ...found, lines, align };
+  const { hasBullet } = found;
   const { words, right } = fittedText(paragraph, { ...program, right: place.right });
   const end = lines.length > 1 ? right : right + (words[0]?.size ?? 0);
   const [sign, second, ...others] = words;

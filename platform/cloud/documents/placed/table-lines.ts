@@ -25,7 +25,8 @@ export function withOwnLines(
 ): { boxes: TextBox[]; drawn: number[] } {
   const numbersOf = (shapes: readonly { objects: readonly number[] }[]) =>
     new Set(shapes.flatMap((shape) => shape.objects));
-  const [lines, others] = [numbersOf([...across, ...down, ...grounds]), numbersOf([...pictures, ...drawings])];
+  const lines = numbersOf([...across, ...down, ...grounds]);
+  const others = numbersOf([...pictures, ...drawings]);
   const things = objects.map(({ type, bounds }, index) => ({
     index,
     isLine: lines.has(index),

@@ -15,7 +15,8 @@ import type { PlacedWord, TextLine } from '../reading/texts/text-lines';
 export type TextBox = readonly (Paragraph | Table)[];
 
 /** In heights of a line: the white between two texts of one box, at most, and by how much their lines overlap. */
-const [MOST_WHITE, OVERLAP] = [2, 0.3];
+const MOST_WHITE = 2;
+const OVERLAP = 0.3;
 /** In points: how exactly they are aligned. */
 const FLUSH = 3;
 /** In letter sizes: words of one text may stand a little higher than others. */

@@ -11,9 +11,11 @@ interface Pixels {
 
 const WHITE = 0xff;
 /** What a pixel shows: something drawn, or paper where a text was read. */
-const [INK, TEXT] = [0, 1];
+const INK = 0;
+const TEXT = 1;
 /** The paper is measured in squares of so many pixels; where it seems much darker than elsewhere, there is a picture. */
-const [SQUARE, PICTURE] = [64, 0.75];
+const SQUARE = 64;
+const PICTURE = 0.75;
 /** The share of ink in a square of a drawing. */
 const DRAWN = 0.08;
 /** What is as light as that share of its paper is paper. */
@@ -21,7 +23,10 @@ const LIGHT = 0.86;
 /** In points: how far below a word its line may lie. */
 const UNDERLINE = 4;
 /** In points: how far letters reach out of their place, how long and how thick their rests are, and the size of dust. */
-const [REACH, LONGEST, THICKEST, DUST] = [1, 10, 3, 4.5];
+const REACH = 1;
+const LONGEST = 10;
+const THICKEST = 3;
+const DUST = 4.5;
 /** In heights and widths of its word, how large a letter is. */
 const LARGEST = 1.5;
 /** Shadows along the edge of a scan are narrower than this share of their length, also where it lay askew. */
@@ -100,10 +105,12 @@ export function wipedPaper(pixels: Pixels, { words }: Paper, scale: number): Res
 
 /** The picture as if its paper were white, however the light fell on it. */
 export function onWhite({ data, info: { width, height, channels } }: Pixels): Buffer {
-  const [across, down] = [Math.ceil(width / SQUARE), Math.ceil(height / SQUARE)];
+  const across = Math.ceil(width / SQUARE);
+  const down = Math.ceil(height / SQUARE);
   const papers = Array.from({ length: Math.min(3, channels) }, (_, channel) => {
     const squares = Array.from({ length: across * down }, (_, square) => {
-      const [left, top] = [(square % across) * SQUARE, Math.floor(square / across) * SQUARE];
+      const left = (square % across) * SQUARE;
+      const top = Math.floor(square / across) * SQUARE;
       const values: number[] = [];
       for (let y = top; y < Math.min(height, top + SQUARE); y += 4)
         for (let x = left; x < Math.min(width, left + SQUARE); x += 4)
@@ -122,7 +129,8 @@ export function onWhite({ data, info: { width, height, channels } }: Pixels): Bu
   for (let y = 0; y < height; y += 1) {
     const row = Math.floor(y / SQUARE) * across;
     for (let x = 0; x < width; x += 1) {
-      const [at, square] = [(y * width + x) * channels, row + Math.floor(x / SQUARE)];
+      const at = (y * width + x) * channels;
+      const square = row + Math.floor(x / SQUARE);
       for (let channel = 0; channel < papers.length; channel += 1)
         result[at + channel] = Math.min(WHITE, ((data[at + channel] ?? 0) * WHITE) / (papers[channel]?.[square] ?? 1));
     }
@@ -133,7 +141,8 @@ export function onWhite({ data, info: { width, height, channels } }: Pixels): Bu
 /** Tells the dots of lines that run through a place from one side to the other: letters leave white at its edge. */
 function linesThrough(ink: Buffer, width: number, { x0, y0, x1, y1 }: Area): (x: number, y: number) => boolean {
   const numbers = (from: number, to: number): number[] => Array.from({ length: to - from }, (_, at) => from + at);
-  const [columns, rows] = [numbers(x0, x1), numbers(y0, y1)];
+  const columns = numbers(x0, x1);
+  const rows = numbers(y0, y1);
   const isInk = (x: number, y: number): boolean => ink[y * width + x] === INK;
   const across = new Set(rows.filter((y) => columns.every((x) => isInk(x, y) || isInk(x, y - 1) || isInk(x, y + 1))));
   const down = new Set(columns.filter((x) => rows.every((y) => isInk(x, y) || isInk(x - 1, y) || isInk(x + 1, y))));

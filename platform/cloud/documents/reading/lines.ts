@@ -63,7 +63,8 @@ export interface Line extends Area {
 }
 
 /** The size of raised letters, measured in that of their line; a letter that begins a chapter is larger. */
-const [MIN_SMALL, MAX_SMALL] = [0.25, 0.82];
+const MIN_SMALL = 0.25;
+const MAX_SMALL = 0.82;
 /** Their line is one of so many above and below. */
 const LOOK_AROUND = 4;
 /** So many rows at most stand at nearly one height. */
@@ -139,7 +140,8 @@ const isStacked = (small: Row, line: Row): boolean =>
 /** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */
 function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {
   if (word.base !== undefined && first?.base !== undefined) {
-    const [small, large] = [Math.min(word.size, first.size), Math.max(word.size, first.size)];
+    const small = Math.min(word.size, first.size);
+    const large = Math.max(word.size, first.size);
     return small > large * MIN_SMALL && Math.abs(word.base - first.base) < small * 0.5;
   }
   const middle = (word.y0 + word.y1) / 2;

@@ -15,7 +15,8 @@ export const CURRENCY_CODES = Intl.supportedValuesOf('currency');
 /** Some are words too, and count beside amounts only. */
 const WORDS = ['ALL', 'BAM', 'CUP', 'GEL', 'MAD', 'MOP', 'PEN', 'SOS', 'TOP', 'TRY'];
 export const CLEAR_CODES = CURRENCY_CODES.filter((code) => !WORDS.includes(code)).join('|');
-const [SIGNS, NAMES] = ['[A-Z]{0,2}\\p{Sc}', '(?:Php|[Kk]r|zł|Kč|Ft|S?Fr|Rs|TL|Bs|RM|Rp|F?CFA)\\.?'];
+const SIGNS = '[A-Z]{0,2}\\p{Sc}';
+const NAMES = '(?:Php|[Kk]r|zł|Kč|Ft|S?Fr|Rs|TL|Bs|RM|Rp|F?CFA)\\.?';
 /** Any sign, code or name beside an amount. */
 export const CURRENCY = `(?:${SIGNS}|(?:${CURRENCY_CODES.join('|')}|${NAMES})(?!\\p{L}))`;
 /** A word that can be nothing else. */
@@ -42,7 +43,8 @@ const MAX_DIGITS = 15;
  */
 export function readNumber(text: string, decimalSign: DecimalSign | undefined): WrittenNumber | undefined {
   if (decimalSign) return readBy(text.trim(), decimalSign);
-  const [one, other] = [readNumber(text, '.'), readNumber(text, ',')];
+  const one = readNumber(text, '.');
+  const other = readNumber(text, ',');
   return one && other && one.value !== other.value ? undefined : (one ?? other);
 }
 

@@ -5,7 +5,9 @@ import type { Word } from './tesseract';
 /** The share of its square that a dot fills; letters and rings fill less. */
 const FULL = 0.65;
 /** In heights of the words beside it: how high it is, how far it is from its text, and how much white stands before it. */
-const [LEAST, MOST, ROOM] = [0.3, 0.62, 6];
+const LEAST = 0.3;
+const MOST = 0.62;
+const ROOM = 6;
 
 /** Tesseract takes the dots of lists for letters: a full dot that begins a line, at the height of its small letters, is one. */
 export function withBullets(words: readonly Word[], spots: readonly Spot[]): Word[] {

@@ -11,7 +11,8 @@ it('mends what two models agree on or its column tells, and doubts a number that
     <rect x="50" y="370" width="130" height="30"/></svg>`;
   const picture = await flatPicture(sharp(Buffer.from(svg)).flatten());
   const words = ['59,79', '12.40', 'lI', '38.16'].map((text, index) => {
-    const [y0, y1] = [65 + index * 100, 102 + index * 100];
+    const y0 = 65 + index * 100;
+    const y1 = 102 + index * 100;
     return { text, x0: 50, y0, x1: text === 'lI' ? 105 : 185, y1, confidence: 96, line: String(index) };
   });
   words.push({ text: 'Registerad', x0: 300, y0: 60, x1: 560, y1: 112, confidence: 66, line: '4' });

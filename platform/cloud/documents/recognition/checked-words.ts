@@ -21,7 +21,8 @@ const READINGS = [
  * In percent: how sure both models have to be of what they agree on. Handwriting is read alike as well, but with less certainty. A
  * word is seldom taken for another one, a number often.
  */
-const [SURE_OF_NUMBER, SURE_OF_WORD] = [75, 50];
+const SURE_OF_NUMBER = 75;
+const SURE_OF_WORD = 50;
 /** In percent: of the words of which Tesseract is so sure, 99 of 100 are right, and of the others every third. */
 export const CERTAIN = 85;
 /** A number with letters is a code, and “17a” would become “174”. */

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest';
 import { cleanPicture } from './clean-picture';
 
 it('keeps points and fat letters, wipes dust, and turns white letters on a bar black', () => {
-  const [width, height] = [600, 400];
+  const width = 600;
+  const height = 400;
   const data = Buffer.alloc(width * height, 255);
   const draw = (x: number, y: number, across: number, down: number, value: number): void => {
     for (let row = y; row < y + down; row += 1) data.fill(value, row * width + x, row * width + x + across);

@@ -5,7 +5,9 @@ import { median } from '../usual-values';
 import { spotsIn } from './spots';
 
 /** Of 255: what is part of a dark bar and, on white paper, of a line, also of a faint one, and what is anything at all. */
-const [DARK, LINES, SEEN] = [140, 250, 215];
+const DARK = 140;
+const LINES = 250;
+const SEEN = 215;
 /** In dots of 300 an inch: the sides of the pieces in which a paper's shade is measured. */
 const PIECE = 48;
 /** How much lighter than its paper a dot may be … */
@@ -13,17 +15,25 @@ const NOISE = 0.85;
 /** Below that it is no paper, but a picture or a dark ground. */
 const DARKEST_PAPER = 128;
 /** A drawn line is at least as long, and at most as thick; a bad copy breaks it in pieces. */
-const [SHORTEST, THICKEST, GAP] = [100, 12, 3];
+const SHORTEST = 100;
+const THICKEST = 12;
+const GAP = 3;
 /** The same of one that a bad copy has broken in pieces, of which so much is left. */
-const [SHORTEST_BROKEN, BROKEN_GAP, LEAST_LEFT] = [300, 12, 0.6];
+const SHORTEST_BROKEN = 300;
+const BROKEN_GAP = 12;
+const LEAST_LEFT = 0.6;
 /** How far apart two pieces of a line may be. */
 const LONGEST_GAP = 40;
 /** The share of its length where it is that thin. */
 const LEAST_THIN = 0.8;
 /** The heights of a black bar with white letters, and how much of it is black: first above and below them, then of all. */
-const [LOWEST_BAR, HIGHEST_BAR, LEAST_EDGE, LEAST_FULL] = [25, 300, 0.9, 0.55];
+const LOWEST_BAR = 25;
+const HIGHEST_BAR = 300;
+const LEAST_EDGE = 0.9;
+const LEAST_FULL = 0.55;
 /** Smaller things are dust, with no letter beside them, or where two lines crossed. */
-const [DUST, BESIDE] = [12, 14];
+const DUST = 12;
+const BESIDE = 14;
 
 /**
  * A gray picture as white paper with nothing but letters: without shades, drawn lines and dust, which are read as signs. The
@@ -112,7 +122,8 @@ function markedLines(data: Buffer, { length, places, along, aside }: Direction):
   const isDark = (x: number, place: number): boolean => (data[place * aside + x * along] ?? 255) < LINES;
   /** How far the dark reaches to both sides; undefined where it is too thick for a line. */
   const sidesAt = (x: number, place: number, thickest: number): [number, number] | undefined => {
-    let [first, last] = [place, place];
+    let first = place;
+    let last = place;
     while (first > 0 && last - first < thickest && isDark(x, first - 1)) first -= 1;
     while (last < places - 1 && last - first < thickest && isDark(x, last + 1)) last += 1;
     return last - first < thickest ? [Math.max(0, first - 2), Math.min(places - 1, last + 2)] : undefined;
@@ -127,7 +138,9 @@ function markedLines(data: Buffer, { length, places, along, aside }: Direction):
     });
   };
   const markRuns = (place: number, shortest: number, gap: number, least: number, thickest: number): void => {
-    let [start, end, dark] = [-1, -1, 0];
+    let start = -1;
+    let end = -1;
+    let dark = 0;
     for (let x = 0; x <= length; x += 1) {
       if (x < length && isDark(x, place)) {
         if (start < 0) [start, dark] = [x, 0];
@@ -150,7 +163,8 @@ function wholeLines(pieces: readonly Area[]): Area[] {
   const lines: Area[] = [];
   for (const piece of pieces.toSorted((a, b) => a.x0 + a.y0 - b.x0 - b.y0)) {
     const isNext = (line: Area): boolean => {
-      const [across, down] = [-overlapAcross(line, piece), -overlapDown(line, piece)];
+      const across = -overlapAcross(line, piece);
+      const down = -overlapDown(line, piece);
       return Math.max(across, down) < LONGEST_GAP && Math.min(across, down) < 0;
     };
     const line = lines.find(isNext);
@@ -167,8 +181,10 @@ function wipeDust(picture: Picture, lines: readonly Buffer[]): void {
     if (Math.max(x1 - x0, y1 - y0) > THICKEST) continue;
     /** The rows of its place, and so much around it. */
     const rows = (of: Buffer, more = 0): Buffer[] => {
-      const [top, bottom] = [Math.max(0, y0 - more), Math.min(height, y1 + more)];
-      const [left, right] = [Math.max(0, x0 - more), Math.min(width, x1 + more)];
+      const top = Math.max(0, y0 - more);
+      const bottom = Math.min(height, y1 + more);
+      const left = Math.max(0, x0 - more);
+      const right = Math.min(width, x1 + more);
       return Array.from({ length: bottom - top }, (_, row) =>
         of.subarray((top + row) * width + left, (top + row) * width + right),
       );

@@ -9,7 +9,8 @@ import { isBeside } from './tesseract';
 import type { Word } from './tesseract';
 
 /** In heights of a word: how high letters are; points and dust are lower, and drawings higher. */
-const [LOWEST, HIGHEST] = [0.5, 2];
+const LOWEST = 0.5;
+const HIGHEST = 2;
 /** In its own height: what is left of a line is thinner than any letter. */
 const THINNEST = 0.1;
 

@@ -7,9 +7,13 @@ import { runsOf } from '../area';
 /** Of a rectangle, which may end where it began. */
 const MOST_SIDES = 5;
 /** In points: how high letters are. */
-const [LOWEST, HIGHEST, WHITE] = [3, 80, 4];
+const LOWEST = 3;
+const HIGHEST = 80;
+const WHITE = 4;
 /** Fewer shapes in a row are signs, and a word that is one shape has more corners than most drawings. */
-const [LEAST_LETTERS, LEAST_CORNERS, LEAST_KINDS] = [4, 40, 3];
+const LEAST_LETTERS = 4;
+const LEAST_CORNERS = 40;
+const LEAST_KINDS = 3;
 /** Of the larger letter, how far another one reaches into it. */
 const MOST_OVERLAP = 0.3;
 /** Of the larger letter, by how much round ones reach over the line that others end on. */
@@ -66,7 +70,8 @@ const sidesOf = ([left, bottom, right, top]: Box): [width: number, height: numbe
 
 /** Letters of a word have one color, hardly overlap, and stand no further apart than they are high. */
 function isBeside({ bounds: next, color }: Shape, last: Shape): boolean {
-  const [size, other] = [Math.max(...sidesOf(last.bounds)), Math.max(...sidesOf(next))];
+  const size = Math.max(...sidesOf(last.bounds));
+  const other = Math.max(...sidesOf(next));
   if (color !== last.color || size > 4 * other || other > 4 * size) return false;
   const [width, height] = sidesOf([
     Math.max(next[0], last.bounds[0]),

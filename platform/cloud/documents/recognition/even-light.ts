@@ -5,14 +5,16 @@ const CELL = 12;
 /** In cells to each side: whatever is narrower than both together is drawn, such as the head of a table. */
 const REACH = 6;
 /** Of 255: lighter paper is read as it is, and nothing is seen in the dark. */
-const [SHADED, DARKEST] = [170, 60];
+const SHADED = 170;
+const DARKEST = 60;
 /** Paper that is darker all over is coloured, and what is lighter on it are white letters. */
 const LEAST_LIT = 0.25;
 
 /** A gray picture as if one light fell on all of it, where a hand or a phone has thrown a shadow. */
 export function withEvenLight(picture: Picture): Picture {
   const { data, width, height, stride } = picture;
-  const [across, down] = [Math.ceil(width / CELL), Math.ceil(height / CELL)];
+  const across = Math.ceil(width / CELL);
+  const down = Math.ceil(height / CELL);
   const lightest = new Uint8Array(across * down);
   for (let y = 0; y < height; y += 1) {
     const row = Math.floor(y / CELL) * across;

@@ -4,15 +4,18 @@ import { median } from '../usual-values';
 import type { Spot } from './spots';
 
 /** In dots of 300 an inch: the height of the smallest letters, and of the largest. */
-const [SMALLEST, LARGEST] = [9, 260];
+const SMALLEST = 9;
+const LARGEST = 260;
 /** Of the usual height of letters: lower things are their dots, accents and commas. */
 const LOWEST = 0.62;
 /** In heights of the higher one: how far apart two letters of a line stand, and a letter and its sign. */
-const [REACH, SIGN_REACH] = [1.1, 0.9];
+const REACH = 1.1;
+const SIGN_REACH = 0.9;
 /** In dots: signs around higher letters, such as a large initial, belong to other lines. */
 const HIGHEST = 90;
 /** In one line, the lower letter is at least so high, and beside the higher one with that share of it. */
-const [ALIKE, BESIDE] = [0.38, 0.5];
+const ALIKE = 0.38;
+const BESIDE = 0.5;
 
 /** The letters of each line, wherever it stands: what is close and of one height belongs together. */
 export function looseLines(spots: readonly Spot[]): Spot[][] {
@@ -42,7 +45,8 @@ function linesOf(spots: readonly Spot[], lowest: number): Spot[][] {
       const low = Math.min(heightOf(letter), heightOf(next));
       const high = Math.max(heightOf(letter), heightOf(next));
       const isBeside = low > ALIKE * high && overlapDown(letter, next) > BESIDE * low;
-      const [line, other] = [lines.get(letter) ?? [], lines.get(next) ?? []];
+      const line = lines.get(letter) ?? [];
+      const other = lines.get(next) ?? [];
       if (line === other || !isBeside || next.x0 - letter.x1 > REACH * high) continue;
       for (const each of other) {
         line.push(each);

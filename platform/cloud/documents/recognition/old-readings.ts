@@ -4,7 +4,8 @@ import type { PdfPage } from '../pdfium';
 import { useOf } from './text-layer';
 
 /** So many letters of a page tell what all are, if this share of them does. */
-const [SAMPLE, MOST] = [200, 0.9];
+const SAMPLE = 200;
+const MOST = 0.9;
 const FAR_AWAY = 1e5;
 
 /** Whether another program has read this scan: nobody sees its letters. What isn't Latin it could read better. */

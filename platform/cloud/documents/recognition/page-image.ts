@@ -62,9 +62,12 @@ export async function pageImage(
 
 /** Turns back about the middle of the picture. */
 function straightMatrix(angle: number, straight: Picture, shown: Picture, points: number): Matrix {
-  const [sin, cos] = [Math.sin((angle * Math.PI) / 180), Math.cos((angle * Math.PI) / 180)];
-  const [x, y] = [(straight.width * points) / 2, (straight.height * points) / 2];
-  const [middleX, middleY] = [(shown.width * points) / 2, (shown.height * points) / 2];
+  const sin = Math.sin((angle * Math.PI) / 180);
+  const cos = Math.cos((angle * Math.PI) / 180);
+  const x = (straight.width * points) / 2;
+  const y = (straight.height * points) / 2;
+  const middleX = (shown.width * points) / 2;
+  const middleY = (shown.height * points) / 2;
   return [cos, sin, -sin, cos, middleX - x * cos + y * sin, middleY - x * sin - y * cos];
 }
 
@@ -101,7 +104,8 @@ const pixelsOf =
       (a * (x - e) + b * (y - f)) / points,
       height - (c * (x - e) + d * (y - f)) / points,
     ];
-    const [[x, y], [otherX, otherY]] = [toPixel(x0, y0), toPixel(x1, y1)];
+    const [x, y] = toPixel(x0, y0);
+    const [otherX, otherY] = toPixel(x1, y1);
     const side = (value: number, limit: number): number => Math.min(limit, Math.max(0, Math.round(value)));
     return [
       side(Math.min(x, otherX) - 1, width),
@@ -120,9 +124,12 @@ function onlyPlaces(
   { data, stride }: Picture,
   places: readonly Pixels[],
 ): Picture & { corner: readonly [left: number, top: number] } {
-  const [left, top] = [Math.min(...places.map((place) => place[0])), Math.min(...places.map((place) => place[1]))];
-  const [right, bottom] = [Math.max(...places.map((place) => place[2])), Math.max(...places.map((place) => place[3]))];
-  const [width, height] = [Math.max(1, right - left), Math.max(1, bottom - top)];
+  const left = Math.min(...places.map((place) => place[0]));
+  const top = Math.min(...places.map((place) => place[1]));
+  const right = Math.max(...places.map((place) => place[2]));
+  const bottom = Math.max(...places.map((place) => place[3]));
+  const width = Math.max(1, right - left);
+  const height = Math.max(1, bottom - top);
   const part = Buffer.alloc(width * height, 255);
   for (const [x0, y0, x1, y1] of places) {
     for (let row = y0; row < y1; row += 1) {

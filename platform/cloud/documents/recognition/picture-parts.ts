@@ -4,7 +4,8 @@ import { around, heightOf, widthOf } from '../area';
 import type { Area } from '../area';
 
 /** White around what is cut out, and what is shown of its own surroundings, in dots. */
-const [WHITE, EDGE] = [12, 2];
+const WHITE = 12;
+const EDGE = 2;
 
 /** The gray picture that an image shows, without gaps between its rows. */
 export async function flatPicture(image: ReturnType<typeof imageOf>): Promise<Picture> {
@@ -15,11 +16,14 @@ export async function flatPicture(image: ReturnType<typeof imageOf>): Promise<Pi
 /** These parts of a picture on white paper, without what else stands between them. */
 export function cutOut(picture: Picture, parts: readonly Area[], edge = EDGE): Picture {
   const whole = around(parts);
-  const [left, top] = [Math.floor(whole.x0) - WHITE, Math.floor(whole.y0) - WHITE];
-  const [width, height] = [Math.ceil(widthOf(whole)) + 2 * WHITE, Math.ceil(heightOf(whole)) + 2 * WHITE];
+  const left = Math.floor(whole.x0) - WHITE;
+  const top = Math.floor(whole.y0) - WHITE;
+  const width = Math.ceil(widthOf(whole)) + 2 * WHITE;
+  const height = Math.ceil(heightOf(whole)) + 2 * WHITE;
   const data = Buffer.alloc(width * height, 255);
   for (const part of parts) {
-    const [x0, x1] = [Math.max(0, left, part.x0 - edge), Math.min(picture.width, left + width, part.x1 + edge)];
+    const x0 = Math.max(0, left, part.x0 - edge);
+    const x1 = Math.min(picture.width, left + width, part.x1 + edge);
     for (let y = Math.max(0, top, part.y0 - edge); y < Math.min(picture.height, top + height, part.y1 + edge); y += 1) {
       const row = y * picture.stride;
       picture.data.copy(data, (y - top) * width + x0 - left, row + x0, row + x1);
@@ -31,7 +35,8 @@ export function cutOut(picture: Picture, parts: readonly Area[], edge = EDGE): P
 /** Where a place of what was cut out lies in the whole picture. */
 export function inWhole<T extends Area>(place: T, parts: readonly Area[]): T {
   const { x0, y0 } = around(parts);
-  const [x, y] = [Math.floor(x0) - WHITE, Math.floor(y0) - WHITE];
+  const x = Math.floor(x0) - WHITE;
+  const y = Math.floor(y0) - WHITE;
   return { ...place, x0: place.x0 + x, y0: place.y0 + y, x1: place.x1 + x, y1: place.y1 + y };
 }
 

@@ -27,9 +27,12 @@ import { looksOf } from './word-looks';
  * How sure Tesseract has to be of a word, in percent. Single words are often drawings, and in a line a doubtful word is
  * better than a gap.
  */
-const [SURE_IN_LINE, SURE_ALONE] = [40, 60];
+const SURE_IN_LINE = 40;
+const SURE_ALONE = 60;
 /** The same of the surest word in a line, of one or two signs alone, and of a short word beside others. */
-const [SURE_OF_LINE, SURE_OF_SIGN, SURE_OF_SHORT] = [65, 85, 50];
+const SURE_OF_LINE = 65;
+const SURE_OF_SIGN = 85;
+const SURE_OF_SHORT = 50;
 /** Of 255. Paper and JPEG differ by less, and Tesseract reads hundreds of words into a page of nothing else. */
 const FAINTEST = 14;
 /** The share of its height that two words of one row share. */
@@ -41,9 +44,11 @@ const LEAST_INK = 0.25;
 /** An accent, a dot, or where a stroke is broken. */
 const MOST_SPOTS = 3;
 /** How high a large initial is in heights of the letters behind it, and how high these are at least beside it. */
-const [INITIAL, LOWEST] = [2.2, 0.2];
+const INITIAL = 2.2;
+const LOWEST = 0.2;
 /** In heights of its words, how far those of a bent row stand above or below each other, and how many tell that. */
-const [BENT, LEAST_STEPS] = [0.1, 3];
+const BENT = 0.1;
+const LEAST_STEPS = 3;
 /** Fewer dots are a part of the sentence. */
 const LEAST_DOTS = 5;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
@@ -138,7 +143,8 @@ const isCovered = (word: Word, others: readonly Area[]): boolean =>
   others.reduce((sum, other) => sum + (touches(word, other) ? overlapAcross(word, other) : 0), 0) > widthOf(word) / 2;
 
 function isEmpty({ data }: Picture): boolean {
-  let [darkest, lightest] = [255, 0];
+  let darkest = 255;
+  let lightest = 0;
   for (const value of data) {
     if (value < darkest) darkest = value;
     if (value > lightest) lightest = value;

@@ -9,7 +9,8 @@ import type { Word } from './tesseract';
 import type { Use } from './text-layer';
 
 /** The share of a page's letters that has to be read for certain to write it anew, and about for anybody to count on them. */
-const [LEAST, LEAST_SURE] = [0.93, 0.82];
+const LEAST = 0.93;
+const LEAST_SURE = 0.82;
 /** One doubtful word in so many is found and mended by whoever reads the page; more are sent on. */
 const WORDS_FOR_DOUBT = 250;
 /** Nobody takes it for anything else, however sure Tesseract is. */
@@ -21,11 +22,13 @@ const HANGING = 0.2;
 /** In percent: how sure Tesseract has to be of a word that somebody will read anyway. */
 const LIKELY = 60;
 /** In heights of the page's words: how high a letter is, at least and at most. */
-const [LOWEST, HIGHEST] = [0.3, 4];
+const LOWEST = 0.3;
+const HIGHEST = 4;
 /** More lines that run down a page make boxes. */
 const MOST_UPRIGHT = 4;
 /** Of a piece's dots, how many are lighter than its paper, and at how many pieces from the edge a scan shows no shadow. */
-const [LIGHTER, EDGE] = [0.15, 3];
+const LIGHTER = 0.15;
+const EDGE = 3;
 /** Where a piece of the paper is by that much darker than the next one, a picture or a coloured ground begins. */
 const DARKER = 0.94;
 /** The share of the page's pieces where one may begin, such as a seal. */

@@ -9,7 +9,8 @@ const FEW_LETTERS = 10;
 /** What a stamp, a page number or a case number may have. */
 const SOME_LETTERS = 150;
 /** In points: smaller pictures hold no name that anybody could read. */
-const [MIN_WIDTH, MIN_HEIGHT] = [25, 7];
+const MIN_WIDTH = 25;
+const MIN_HEIGHT = 7;
 /** In points: as far as a word may have slipped. */
 const AROUND = 60;
 
@@ -86,7 +87,8 @@ const invisibleLetters = (page: PdfPage, letters: readonly Character[]): Charact
 
 const countIn = ([left, bottom, right, top]: Box, letters: readonly Character[]): number =>
   letters.filter(({ box: [x0, y0, x1, y1] }) => {
-    const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+    const x = (x0 + x1) / 2;
+    const y = (y0 + y1) / 2;
     return x > left && x < right && y > bottom && y < top;
   }).length;
 

@@ -43,7 +43,8 @@ export function spotsIn({ data, width, height, stride }: Picture, limit: number)
   return spots.filter((_, spot) => whole[spot] === spot);
 
   function join(one: number, other: number): void {
-    const [a, b] = [spots[one], spots[other]];
+    const a = spots[one];
+    const b = spots[other];
     if (!a || !b || a === b) return;
     whole[other] = one;
     a.x0 = Math.min(a.x0, b.x0);

@@ -41,7 +41,8 @@ export const linesIn = (words: readonly Word[]): Word[][] =>
   [...new Set(words.map(({ line }) => line))].map((name) => words.filter(({ line }) => line === name));
 
 /** The share of its height that two words of one row share, and in heights how far they are from each other. */
-const [MOST, BLANK] = [0.7, 1.2];
+const MOST = 0.7;
+const BLANK = 1.2;
 
 /** Whether two words belong to one line. */
 export function isBeside(word: Area, other: Area): boolean {
@@ -79,7 +80,8 @@ async function readPictures(
   for (const [index, { data, width, height }] of pictures.entries()) {
     await writeFile(paths[index] ?? '', Buffer.concat([Buffer.from(`P5 ${width} ${height} 255\n`), data]));
   }
-  const [list, result] = [join(folder, 'pictures.txt'), join(folder, 'result')];
+  const list = join(folder, 'pictures.txt');
+  const result = join(folder, 'result');
   await writeFile(list, `${paths.join('\n')}\n`);
   const isLine = division === 'line';
   if (isLine) await writeFile(join(folder, basename(model)), await quickModel(model));
@@ -108,7 +110,8 @@ function wordsOf(table: string): Map<number, Word[]> {
   for (const row of table.split('\n')) {
     const [level, page, block, paragraph, line, , left, top, width, height, confidence, text = ''] = row.split('\t');
     if (level !== '5' || !text.trim()) continue;
-    const [x0, y0] = [Number(left), Number(top)];
+    const x0 = Number(left);
+    const y0 = Number(top);
     const area = { x0, y0, x1: x0 + Number(width), y1: y0 + Number(height) };
     const word = { ...area, text, confidence: Number(confidence), line: [block, paragraph, line].join(' ') };
     pages.set(Number(page), [...(pages.get(Number(page)) ?? []), word]);

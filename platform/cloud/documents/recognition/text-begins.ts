@@ -3,11 +3,15 @@ import { median } from '../usual-values';
 import type { Word } from './tesseract';
 
 /** In heights of their line: the widest blank, by how much the begins of one column differ, and how far apart its rows are. */
-const [WIDEST, SAME, FARTHEST] = [1.2, 0.15, 2];
+const WIDEST = 1.2;
+const SAME = 0.15;
+const FARTHEST = 2;
 /** In widths of the usual blank: wider white parts two texts. */
 const WHITE = 1.8;
 /** So many lines below each other have a word at one place if a column begins there: so many different ones, behind others. */
-const [LEAST_LINES, LEAST_WORDS, LEAST_BEFORE] = [5, 2, 3];
+const LEAST_LINES = 5;
+const LEAST_WORDS = 2;
+const LEAST_BEFORE = 3;
 
 /**
  * The words with which a text begins, instead of going on after a blank: what stands behind wide white, and the columns of
@@ -32,7 +36,8 @@ function isColumn(word: Word, rows: readonly (readonly Word[])[]): boolean {
   const across = rows.filter((row) => (row[0]?.x1 ?? Infinity) < word.x0 && (row.at(-1)?.x1 ?? 0) > word.x0);
   const pairs = across.map((row) => {
     const at = row.findIndex(({ x0 }) => near(x0, word.x0, SAME * highest(row)));
-    const [last, next] = [row[at - 1], row[at]];
+    const last = row[at - 1];
+    const next = row[at];
     // A telephone number has blanks at one place as well.
     const isNumber = /\d$/.test(last?.text ?? '') && /^\d/.test(next?.text ?? '');
     return last && next && !isNumber ? { row, last, next } : { row };

@@ -44,7 +44,8 @@ export async function textLayer(
   });
   const drawn = lines.map(({ x0, y0, x1, y1 }) => {
     // Those across go down as the texts do, and the others lean as much.
-    const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+    const x = (x0 + x1) / 2;
+    const y = (y0 + y1) / 2;
     const [right, down] = x1 - x0 > y1 - y0 ? [x1 - x, slope * (x1 - x)] : [-slope * (y1 - y), y1 - y];
     const ends = [-1, 1].map((side) => [(x + side * right) * points, first.getHeight() - (y + side * down) * points]);
     return `${ends.map((end) => end.map((at) => at.toFixed(2)).join(' ')).join(' m ')} l S`;

@@ -10,9 +10,11 @@ import { isBeside, linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 
 /** How high or wide a letter is at least, in dots of 300 an inch, and how many of them make a word. */
-const [SMALLEST, FEWEST] = [12, 5];
+const SMALLEST = 12;
+const FEWEST = 5;
 /** In percent: how sure Tesseract has to be of the surest word in a line, and of the others. */
-const [SURE_OF_LINE, SURE_IN_LINE] = [70, 40];
+const SURE_OF_LINE = 70;
+const SURE_IN_LINE = 40;
 /** In percent: of what it reads into letters that are upside down, it is seldom so sure. */
 const SURE_UPRIGHT = 65;
 const WORD = /[\p{L}\p{N}]{3}/u;

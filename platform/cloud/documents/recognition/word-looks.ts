@@ -24,24 +24,30 @@ export interface Looks {
 }
 
 /** Letters that reach below their line, and those that are as high as capitals. */
-const [HANGING, HIGH] = [/[gjpqyçşţų,;()[\]{}|Q„$]/, /[\p{Lu}\p{N}bdfhijklt()[\]{}|/ßäöüéèłńóś]/u];
+const HANGING = /[gjpqyçşţų,;()[\]{}|Q„$]/;
+const HIGH = /[\p{Lu}\p{N}bdfhijklt()[\]{}|/ßäöüéèłńóś]/u;
 /** In heights of a capital: how far they reach, and how high the others are. */
-const [DEPTH, LOW] = [0.28, 0.72];
+const DEPTH = 0.28;
+const LOW = 0.72;
 /** The size of a font, in heights of its capitals. */
 const SIZE = 1.35;
 /** How dark the middle of a stroke is, of 255, and what belongs to it. */
-const [STROKE, EDGE] = [155, 235];
+const STROKE = 155;
+const EDGE = 235;
 /**
  * In strokes of the page's usual letters: what is bold, and how far above or below that one word counts. To begin or end a
  * bold text takes that much of all letters together: single short words seem to be anything.
  */
-const [BOLD, MOST_TELLING, CHANGE] = [1.3, 0.5, 1];
+const BOLD = 1.3;
+const MOST_TELLING = 0.5;
+const CHANGE = 1;
 /** In letters: shorter words don't tell the usual stroke. */
 const TELLING = 3;
 /** In sizes of a font: the sides of words are known only about, and might leave no blank between them. */
 const NARROWEST = 0.2;
 /** By how much the lines of a straightened picture may still lean, and how far apart two words tell it, of its width. */
-const [MOST_SLOPE, FAR] = [0.01, 0.25];
+const MOST_SLOPE = 0.01;
+const FAR = 0.25;
 
 /** How these words of a clean picture look: all of a line have one size and stand on it. */
 export function looksOf(words: readonly Word[], picture: Picture, spots: readonly Spot[]): Looks {
@@ -85,10 +91,8 @@ export function looksOf(words: readonly Word[], picture: Picture, spots: readonl
 
 /** Which words of a line are bold, so that it changes as seldom as its strokes allow. */
 function boldWords(gains: readonly number[]): boolean[] {
-  let [plain, bold] = [
-    { gain: 0, words: [] as boolean[] },
-    { gain: -CHANGE, words: [] as boolean[] },
-  ];
+  let plain = { gain: 0, words: [] as boolean[] };
+  let bold = { gain: -CHANGE, words: [] as boolean[] };
   for (const gain of gains) {
     const fromPlain = plain.gain - CHANGE > bold.gain ? { ...plain, gain: plain.gain - CHANGE } : bold;
     const fromBold = bold.gain - CHANGE > plain.gain ? { ...bold, gain: bold.gain - CHANGE } : plain;
@@ -119,7 +123,8 @@ function slopeOf(feet: readonly { word: Word; foot: number }[], far: number): nu
 function strokeOf({ x0, y0, x1, y1 }: Word, { data, stride }: Picture): number {
   const strokes: number[] = [];
   for (let y = y0; y < y1; y += 1) {
-    let [ink, darkest] = [0, 0];
+    let ink = 0;
+    let darkest = 0;
     for (let x = x0; x <= x1; x += 1) {
       const value = x < x1 ? (data[y * stride + x] ?? 255) : 255;
       if (value < EDGE) [ink, darkest] = [ink + 255 - value, Math.max(darkest, 255 - value)];

@@ -12,7 +12,9 @@ const name = (text: string): PDFName => PDFName.of(text);
 /** Marks what has to leave the file once its look has become part of the page. */
 const DOOMED = name('OstrelDoomed');
 const HIDDEN = 0x02 | 0x20;
-const [LINK, POPUP, WIDGET] = [2, 16, 20];
+const LINK = 2;
+const POPUP = 16;
+const WIDGET = 20;
 
 /** Marks the annotations in the boxes, but for one kind, and the whole field of each that shows one. */
 export function markAnnotations(page: PDFPage, boxes: readonly Box[], kept?: string): void {
@@ -37,7 +39,8 @@ export function withFields(document: PDFDocument, regions: Regions, hidden: Hidd
     for (const entry of node.Annots()?.asArray() ?? []) {
       const widget = document.context.lookup(entry);
       if (!(widget instanceof PDFDict) || widget.get(name('Subtype')) !== name('Widget') || isHidden(widget)) continue;
-      const [rect, boxes] = [rectOf(widget), all.get(index) ?? []];
+      const rect = rectOf(widget);
+      const boxes = all.get(index) ?? [];
       const holder = [widget, parentOf(widget)].find((field) => field?.has(name('V')));
       const value = holder?.lookup(name('V'));
       const isText = value instanceof PDFString || value instanceof PDFHexString;

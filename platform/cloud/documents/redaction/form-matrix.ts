@@ -13,11 +13,13 @@ import {
 } from '@cantoo/pdf-lib';
 import type { PDFContext } from '@cantoo/pdf-lib';
 
-const [MATRIX, BOX] = [PDFName.of('Matrix'), PDFName.of('BBox')];
+const MATRIX = PDFName.of('Matrix');
+const BOX = PDFName.of('BBox');
 
 /** The library writes a changed form as if nothing moved it afterwards, so its content has to do that by itself. */
 export function withoutMatrix(context: PDFContext, form: PDFRawStream): PDFRawStream {
-  const [matrix, box] = [form.dict.lookup(MATRIX), form.dict.lookup(BOX)];
+  const matrix = form.dict.lookup(MATRIX);
+  const box = form.dict.lookup(BOX);
   if (!(matrix instanceof PDFArray) || !(box instanceof PDFArray)) return form;
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersOf(matrix);
   const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = numbersOf(box);

@@ -21,10 +21,12 @@ const QUARTERS = [
   [0, -1],
 ] as const;
 /** All letters of the font are blanks, half as wide as high, whose line stands a little above their lower end. */
-const [WIDTH, BASELINE] = [0.5, 0.2];
+const WIDTH = 0.5;
+const BASELINE = 0.2;
 const MAX_LETTERS = 256;
 /** Letters of a word stand closer than so many heights, and no higher or lower than so many. */
-const [MAX_GAP, MAX_SHIFT] = [0.5, 0.5];
+const MAX_GAP = 0.5;
+const MAX_SHIFT = 0.5;
 
 /**
  * Makes pages searchable that the conversion had to draw: their text in `original`, which has the same pages, goes
@@ -90,10 +92,14 @@ function hiddenText(context: PDFContext, words: readonly Letter[][]): PDFRef {
   const content = words.map((letters) => {
     // Readers of the format expect the order of the places, also in words that are read from the right.
     const placed = letters.toSorted((a, b) => a.box[0] - b.box[0]);
-    const [[cos, sin], boxes] = [letters[0]?.turn ?? QUARTERS[0], placed.map(({ box }) => box)];
-    const [left, right] = [boxes[0]?.[0] ?? 0, Math.max(...boxes.map((box) => box[2]))];
-    const [bottom, top] = [Math.min(...boxes.map((box) => box[1])), Math.max(...boxes.map((box) => box[3]))];
-    const [size, baseline] = [top - bottom, bottom + (top - bottom) * BASELINE];
+    const [cos, sin] = letters[0]?.turn ?? QUARTERS[0];
+    const boxes = placed.map(({ box }) => box);
+    const left = boxes[0]?.[0] ?? 0;
+    const right = Math.max(...boxes.map((box) => box[2]));
+    const bottom = Math.min(...boxes.map((box) => box[1]));
+    const top = Math.max(...boxes.map((box) => box[3]));
+    const size = top - bottom;
+    const baseline = bottom + (top - bottom) * BASELINE;
     const stretch = (right - left) / (placed.length * WIDTH * size);
     const start = [cos * left - sin * baseline, sin * left + cos * baseline];
     const shown = [...placed.map(({ text }) => text), ' '].map((text) => {

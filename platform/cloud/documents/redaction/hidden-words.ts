@@ -11,7 +11,8 @@ const ENCODED =
 /** Elements and the names of their attributes, which are no text of the document. */
 const MARKUP = /<[/?!]?[\w:.-]+|\s[\w:.-]+=["']|["']?\s*[/?]?>\s*/.source;
 /** An element with all that it says, and those that change nothing but the look of letters, even within a word. */
-const [ELEMENT, LOOK] = [/<[^<>]+>/.source, /^<\/?(?:a|b|big|em|font|i|s|small|span|strong|sub|sup|u)\b/i];
+const ELEMENT = /<[^<>]+>/.source;
+const LOOK = /^<\/?(?:a|b|big|em|font|i|s|small|span|strong|sub|sup|u)\b/i;
 const [IN_TEXT, ...IN_MARKUP] = [
   new RegExp(ENCODED, 'gi'),
   ...[MARKUP, ELEMENT].map((markup) => new RegExp(`(${markup})|${ENCODED}`, 'gi')),
@@ -45,10 +46,12 @@ export class HiddenWords {
     // A property or a bookmark may repeat only a part, such as the surname.
     if (NAME.test(text) && this.#lines.includes(` ${lettersOf(text)} `)) return BLACK;
     const { plain, starts, ends } = readSigns(text, form);
-    let [rest, at] = ['', 0];
+    let rest = '';
+    let at = 0;
     for (const { from, to } of this.#search(plain)) {
       for (let sign = from; sign < to; sign += 1) {
-        const [start = 0, end = 0] = [starts[sign], ends[sign]];
+        const start = starts[sign] ?? 0;
+        const end = ends[sign] ?? 0;
         if (end <= at) continue;
         // A word may go on behind markup, which stays.
         if (start > at || at === 0) rest += text.slice(at, start) + BLACK;

@@ -21,7 +21,8 @@ export function moveInlinePictures({ node, doc: { context } }: PDFPage): void {
   const spaces = node.Resources()?.lookup(name('ColorSpace'));
   const content = spaces instanceof PDFDict ? contentOf(context, [node.Contents()]) : undefined;
   if (content === undefined || !(spaces instanceof PDFDict)) return;
-  let [rest, at] = ['', 0];
+  let rest = '';
+  let at = 0;
   for (const { start, end, entries, pixels } of inlinePictures(content)) {
     const dict = pictureDict(context, entries);
     const space = dict?.get(name('ColorSpace'));

@@ -18,7 +18,8 @@ export interface LeftWord extends Place {
 /** Where pages still show these words. Pictures are read anew around what was hidden in them. */
 export async function wordsOnPages(task: Reading, words: readonly string[], near: Regions): Promise<LeftWord[]> {
   if (words.length === 0) return [];
-  const [search, pages] = [searchFor(words), new PageSearch()];
+  const search = searchFor(words);
+  const pages = new PageSearch();
   const read = readDocument(
     task,
     (page, index) =>

@@ -39,7 +39,9 @@ export function entriesOf(root: PDFDict): { key: PDFObject; bytes: Uint8Array; v
     const names = node instanceof PDFDict ? node.lookup(name('Names')) : undefined;
     if (!(names instanceof PDFArray)) return [];
     return Array.from({ length: Math.floor(names.size() / 2) }, (_, index) => index * 2).flatMap((index) => {
-      const [key, value, entry] = [names.lookup(index), names.get(index + 1), names.lookup(index + 1)];
+      const key = names.lookup(index);
+      const value = names.get(index + 1);
+      const entry = names.lookup(index + 1);
       const isName = key instanceof PDFString || key instanceof PDFHexString;
       const isGone = !entry || (entry instanceof PDFDict && isDoomed(entry));
       return isName && !isGone ? [{ key, bytes: key.asBytes(), value }] : [];

@@ -30,7 +30,8 @@ export async function replaceByPicture(
   });
   const [left, bottom, right, top] = box;
   const black = boxes.map(([x0, y0, x1, y1]) => {
-    const [x, y] = [(x0 - left) * scale, (top - y1) * scale];
+    const x = (x0 - left) * scale;
+    const y = (top - y1) * scale;
     return `<rect x="${x}" y="${y}" width="${(x1 - x0) * scale}" height="${(y1 - y0) * scale}"/>`;
   });
   const cover = `<svg xmlns="http://www.w3.org/2000/svg" width="${picture.width}" height="${picture.height}">${black.join('')}</svg>`;
@@ -43,7 +44,8 @@ export async function replaceByPicture(
   markAnnotations(page, [EVERYWHERE], letters ? 'Link' : undefined);
   page.node.delete(PDFName.of('Contents'));
   page.node.set(PDFName.of('Resources'), document.context.obj({}));
-  const [width, height] = [right - left, top - bottom];
+  const width = right - left;
+  const height = top - bottom;
   page.drawImage(await document.embedJpg(jpeg), { x: left, y: bottom, width, height });
   if (!letters) return;
   const shown = letters.filter((letter) => !boxes.some((hidden) => hides(hidden, letter)));

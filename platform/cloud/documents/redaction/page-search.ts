@@ -10,7 +10,8 @@ import { linesInTurn } from './joined-lines';
 import type { Place } from './spelled-words';
 
 /** In radians: how two letters stand to each other that follow a curve. */
-const [LEAST_BEND, MOST_BEND] = [0.02, 1];
+const LEAST_BEND = 0.02;
+const MOST_BEND = 1;
 
 /** No phrase goes on over so many signs. */
 const APART = '\n||||\n';
@@ -77,7 +78,8 @@ export class PageSearch {
 /** What stands on both pages is their head or foot: between these, any of the last lines may go on in the next. */
 function pageJoints(before: readonly Line[], after: readonly Line[]): Line[][] {
   const plain = ({ text }: Line): string => text.replace(/\d+/g, '0');
-  const [first, second] = [new Set(before.map(plain)), new Set(after.map(plain))];
+  const first = new Set(before.map(plain));
+  const second = new Set(after.map(plain));
   const ends = before.filter((line) => !second.has(plain(line))).slice(-MOST_ENDS);
   const begins = after.filter((line) => !first.has(plain(line))).slice(0, MOST_ENDS);
   return ends.flatMap((line) => begins.map((next) => [line, next]));
@@ -90,7 +92,8 @@ function overJoints(joined: readonly (readonly Line[])[], search: WordSearch): S
   let length = 0;
   const parts = joined.flatMap((lines) =>
     lines.map((line, index) => {
-      const [start, text] = [length, withInitial(line.text) + (index < lines.length - 1 ? JOINT : APART)];
+      const start = length;
+      const text = withInitial(line.text) + (index < lines.length - 1 ? JOINT : APART);
       length += text.length;
       return { line, start, text };
     }),
@@ -112,7 +115,8 @@ function overJoints(joined: readonly (readonly Line[])[], search: WordSearch): S
 
 /** On how many sides other letters touch it; a single one may be an ending. */
 function openSides(text: string, from: number, to: number): number {
-  const [before, after] = [text.slice(Math.max(0, from - 1), from), text.slice(to, to + 2)];
+  const before = text.slice(Math.max(0, from - 1), from);
+  const after = text.slice(to, to + 2);
   return [/\p{L}/u.test(before), /\p{L}{2}/u.test(after)].filter(Boolean).length;
 }
 
@@ -132,8 +136,10 @@ function writtenLetters(characters: readonly Character[]): (Character | undefine
 }
 
 const holds = (outer: Place, inner: Place): boolean => {
-  const [[left, top, width, height], [x, y, across, down]] = [outer.boundingBox, inner.boundingBox];
-  const [middleX, middleY] = [x + across / 2, y + down / 2];
+  const [left, top, width, height] = outer.boundingBox;
+  const [x, y, across, down] = inner.boundingBox;
+  const middleX = x + across / 2;
+  const middleY = y + down / 2;
   const isInside = middleX > left && middleX < left + width && middleY > top && middleY < top + height;
   return isInside && outer.pageIndex === inner.pageIndex;
 };

@@ -2,9 +2,14 @@ import { PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { filePictures } from '../pictures/file-pictures';
 
-const [MARK, START, PIXELS, REMARK] = [0xff, 0xd8, 0xda, 0xfe];
+const MARK = 0xff;
+const START = 0xd8;
+const PIXELS = 0xda;
+const REMARK = 0xfe;
 /** What cameras and programs add for themselves; the first kind and the last but one tell how colors are packed. */
-const [FIRST_RECORD, COLORS, LAST_RECORD] = [0xe1, 0xee, 0xef];
+const FIRST_RECORD = 0xe1;
+const COLORS = 0xee;
+const LAST_RECORD = 0xef;
 
 /** Takes out what photographs say of themselves: who took them and where, what they show, and a small copy of it. */
 export function removeRemarks(document: PDFDocument): void {

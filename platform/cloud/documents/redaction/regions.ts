@@ -5,7 +5,8 @@ import type { Box, Character, PdfDocument } from '../pdfium';
 import { isSpelled } from './spelled-words';
 
 /** Stand for a letter beside the boxes, and for a hyphen at the end of a line. */
-const [OTHER, HYPHEN] = ['\uFFFF', '\u00AD'];
+const OTHER = '\uFFFF';
+const HYPHEN = '\u00AD';
 const WRAP = /\u00AD\s*/g;
 /** A word that lies in a box in part is no part of the phrase beside it. */
 const BESIDE_CUT_WORD = /[^\S\r\n](?=[^\s\uFFFF]+\uFFFF)|(?<=\uFFFF[^\s\uFFFF]+)[^\S\r\n]/g;
@@ -58,7 +59,8 @@ export const phrasesBelow = (characters: readonly Character[], boxes: readonly B
   );
 
 function toPageSpace([left, , , top]: Box, [x, y, width, height]: readonly [number, number, number, number]): Box {
-  const [x0, x1] = [left + Math.min(x, x + width), left + Math.max(x, x + width)];
+  const x0 = left + Math.min(x, x + width);
+  const x1 = left + Math.max(x, x + width);
   return [x0, top - Math.max(y, y + height), x1, top - Math.min(y, y + height)];
 }
 
@@ -72,7 +74,8 @@ export function hides(box: Box, character: Character): boolean {
 /** The middle of what is drawn of a letter; recognised text draws nothing, and has its line's height. */
 export function coreOf(character: Character): Box {
   const [left, bottom, right, top] = isDrawn(character) ? character.ink : character.box;
-  const [x, y] = [(right - left) * 0.2, (top - bottom) * 0.3];
+  const x = (right - left) * 0.2;
+  const y = (top - bottom) * 0.3;
   return [left + x, bottom + y, right - x, top - y];
 }
 

@@ -14,7 +14,8 @@ export function placeReplacements(document: PDFDocument, pages: Iterable<number>
   const { context } = document;
   for (const index of pages) {
     const { node } = document.getPage(index);
-    const [contents, drawn] = [node.Contents(), node.Resources()?.lookup(name('XObject'))];
+    const contents = node.Contents();
+    const drawn = node.Resources()?.lookup(name('XObject'));
     const parts = contents instanceof PDFArray ? contents.asArray() : [node.get(name('Contents'))];
     for (const ref of [...parts, ...(drawn instanceof PDFDict ? drawn.values() : [])]) {
       const stream = context.lookup(ref);

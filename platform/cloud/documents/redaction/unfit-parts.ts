@@ -28,7 +28,8 @@ export function removeUnfit(document: PDFDocument): void {
   const form = catalog.lookup(name('AcroForm'));
   if (form instanceof PDFDict) form.delete(name('XFA'));
   for (const dict of dicts) {
-    const [value, contents] = [dict.lookup(name('V')), dict.lookup(name('EF'))];
+    const value = dict.lookup(name('V'));
+    const contents = dict.lookup(name('EF'));
     if (value instanceof PDFDict && value.has(name('ByteRange'))) dict.delete(name('V'));
     if (isHidden(dict)) dict.delete(name('AP'));
     // An attached file that has lost its content.

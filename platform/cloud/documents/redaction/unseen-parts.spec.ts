@@ -18,7 +18,9 @@ it('whitens what is cut off from a picture, but nothing that another picture or 
       }),
     );
   const SMask = picture(40);
-  const [cut, whole, painted] = [picture(41, { SMask }), picture(42, { SMask }), picture(43)];
+  const cut = picture(41, { SMask });
+  const whole = picture(42, { SMask });
+  const painted = picture(43);
   const pattern = context.stream('40 0 0 40 0 0 cm /X Do', {
     ...{ PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 40, 40], XStep: 40, YStep: 40 },
     Resources: { XObject: { X: painted } },

@@ -28,7 +28,8 @@ export function seenParts(document: PdfDocument, pages: readonly number[]): Map<
     document.page(index, (page) => {
       for (const { key, matrix, object } of picturesOf(page)) {
         const back = inverse(matrix);
-        const [[l, b, r, t], [left, bottom, right, top]] = [shownPart(object), page.box];
+        const [l, b, r, t] = shownPart(object);
+        const [left, bottom, right, top] = page.box;
         const part: Box = [Math.max(l, left), Math.max(b, bottom), Math.min(r, right), Math.min(t, top)];
         const isSeen = part[0] < part[2] && part[1] < part[3];
         const parts = seen.get(key) ?? [];

@@ -7,7 +7,8 @@ interface Size {
 }
 
 /** In points: PowerPoint takes no smaller or larger slide. */
-const [SMALLEST, LARGEST] = [72, 4032];
+const SMALLEST = 72;
+const LARGEST = 4032;
 
 /** All slides of a file have one size: that of the first page, as far as PowerPoint takes it. */
 export function slideSizeOf([first]: readonly Size[]): Size {
@@ -36,7 +37,8 @@ export const movedArea = ({ x0, y0, x1, y1 }: Area, { left, top, scale }: PagePl
 });
 
 /** Slides have no wider or narrower letters, but larger and smaller ones; the rest goes between them. */
-const [LEAST_CHANGE, MOST_CHANGE] = [0.75, 1.2];
+const LEAST_CHANGE = 0.75;
+const MOST_CHANGE = 1.2;
 
 export const slideWords = (words: readonly Word[]): Word[] =>
   words.map(({ font: { stretch = 1, ...font }, ...word }) => ({

@@ -18,7 +18,8 @@ export const emu = (points: number): number => Math.round(points * EMU);
 const hundredths = (points: number): number => Math.round(points * 100);
 
 /** In points, and as a share of a box's width: more room than its lines need. */
-const [ROOM, TOLERANCE] = [1, 0.012];
+const ROOM = 1;
+const TOLERANCE = 0.012;
 const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as const;
 
 /** Signs before the entries of a list that PowerPoint writes by itself. */
@@ -30,7 +31,8 @@ export function textBoxXml(box: TextBox, place: PagePlace, id: number): string {
   const isAligned = (...sides: Paragraph['align'][]): boolean =>
     box.some((block) => block.kind === 'paragraph' && sides.includes(block.align));
   const room = isAligned('justified') ? 0 : ROOM + TOLERANCE * widthOf(area);
-  const [left, right] = [area.x0 - (isAligned('center', 'right') ? room : 0), area.x1 + room];
+  const left = area.x0 - (isAligned('center', 'right') ? room : 0);
+  const right = area.x1 + room;
   const { x0, y0, x1, y1 } = movedArea({ ...area, x0: left, x1: right }, place);
   const isWrapped = box.some((block) => block.kind === 'paragraph' && block.lines.length > 1);
   const paragraphs = blocks.map(({ block, gap }) =>

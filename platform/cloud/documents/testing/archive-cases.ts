@@ -47,7 +47,9 @@ export async function turnedDocument(): Promise<Buffer> {
   ]);
   catalog.set(name('Names'), context.obj({ Dests: { Names: places as never } }));
 
-  const [root, chapter, section] = [context.nextRef(), context.nextRef(), context.nextRef()];
+  const root = context.nextRef();
+  const chapter = context.nextRef();
+  const section = context.nextRef();
   const titled = (Title: string, more: object) => context.obj({ Title: PDFString.of(Title), ...more });
   context.assign(root, context.obj({ Type: 'Outlines', First: chapter, Last: chapter, Count: 2 }));
   const inner = { First: section, Last: section, Count: 1 };
@@ -72,7 +74,9 @@ async function commentedDocument(): Promise<Buffer> {
     size: 14,
     font: await document.embedFont(StandardFonts.Helvetica),
   });
-  const [note, popup, answer] = [context.nextRef(), context.nextRef(), context.nextRef()];
+  const note = context.nextRef();
+  const popup = context.nextRef();
+  const answer = context.nextRef();
   const comment = (Subtype: string, Contents: string, Rect: number[], more: object = {}) =>
     context.obj({ Type: 'Annot', Subtype, Contents: PDFString.of(Contents), Rect, ...more });
   context.assign(note, comment('Text', 'Is she still here?', [20, 200, 40, 220], { Popup: popup }));
@@ -183,7 +187,8 @@ export const ARCHIVE_CASES: MethodCase[] = [
       assert.equal(kept, known);
       assert.equal(unpacked(pdf).match(/\/Dest \(place \d+\)/g)?.length, 5);
       assert.match(unpacked(pdf), /\/OpenAction \[/);
-      const [before, after] = [pictures(source), pictures(pdf)];
+      const before = pictures(source);
+      const after = pictures(pdf);
       before.forEach((page, index) => {
         const other = after[index];
         const places = Array.from(
@@ -222,7 +227,8 @@ export const ARCHIVE_CASES: MethodCase[] = [
       ] as const) {
         assert.equal(content.match(new RegExp(entry, 'g'))?.length, count, entry);
       }
-      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      const [before] = pictures(source);
+      const [after] = pictures(pdf);
       assert(before && after && after.at(100, 90)[2] < 100 && before.at(100, 90)[2] < 100);
     },
   },
@@ -319,7 +325,8 @@ export const ARCHIVE_CASES: MethodCase[] = [
     judge: ([file], source) => {
       const pdf = file?.bytes ?? Buffer.alloc(0);
       assert.match(text(pdf), /^A\s?B/);
-      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      const [before] = pictures(source);
+      const [after] = pictures(pdf);
       assert(before && after);
       const places = Array.from({ length: 60 * 20 }, (_, at) => [10 + (at % 60), 12 + Math.floor(at / 60)] as const);
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 100);
@@ -354,7 +361,8 @@ export const ARCHIVE_CASES: MethodCase[] = [
     judge: ([file], source) => {
       const pdf = file?.bytes ?? Buffer.alloc(0);
       assert.match(text(pdf), /AA/);
-      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      const [before] = pictures(source);
+      const [after] = pictures(pdf);
       assert(before && after && before.at(15, 30)[0] < 50 && after.at(15, 30)[0] < 50);
       assert(before.at(15, 20)[0] > 200 && after.at(15, 20)[0] > 200);
     },
@@ -367,7 +375,8 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const pdf = file?.bytes ?? Buffer.alloc(0);
       assert.match(text(pdf), /^A.?B/);
       assert.doesNotMatch(unpacked(pdf), /\/FontFile|\/BaseFont/);
-      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      const [before] = pictures(source);
+      const [after] = pictures(pdf);
       assert(before && after && Math.abs(before.at(16, 27)[1] - after.at(16, 27)[1]) < 100);
     },
   },

@@ -792,12 +792,14 @@ function survey(): Promise<Buffer> {
     () =>
       'that is due for this year was paid in time by the owners of all large ships which lie in the harbour, and so all',
   );
-  const [first, second, last, next] = [
-    'In spring, the survey of the quay, which had been put off twice because of the weather, was led by the har-',
-    'bour master. In the same year, the large crane went to the other side of the old quay, where it stood, and all',
-    'that is due for the next year will be paid then as well. The long sentence with which the first page ends on',
-    'the next one is as long as the others, and it says that the owners of the ships in the harbour know it, and all',
-  ];
+  const first =
+    'In spring, the survey of the quay, which had been put off twice because of the weather, was led by the har-';
+  const second =
+    'bour master. In the same year, the large crane went to the other side of the old quay, where it stood, and all';
+  const last =
+    'that is due for the next year will be paid then as well. The long sentence with which the first page ends on';
+  const next =
+    'the next one is as long as the others, and it says that the owners of the ships in the harbour know it, and all';
   const page = (lines: readonly string[]) => ({
     texts: textRows(
       [50],

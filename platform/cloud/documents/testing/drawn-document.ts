@@ -58,7 +58,9 @@ export function grid(
   rows: number,
   pitch = 16,
 ): [number, number, number, number][] {
-  const [left = 0, right = 0, bottom] = [sides[0], sides.at(-1), top + rows * pitch];
+  const left = sides[0] ?? 0;
+  const right = sides.at(-1) ?? 0;
+  const bottom = top + rows * pitch;
   return [
     ...sides.map((x): [number, number, number, number] => [x, top, x, bottom]),
     ...Array.from({ length: rows + 1 }, (_, index): [number, number, number, number] => {
@@ -87,7 +89,9 @@ export function longTable(): Promise<Buffer> {
     const columns = sides.map((side) => side + 5);
     return { texts: textRows(columns, y + 12, rows), lines: grid(sides, y, rows.length) };
   };
-  const [first, second, third] = [table(250, 1, 32), table(60, 33, 44), table(60, 77, 14)];
+  const first = table(250, 1, 32);
+  const second = table(60, 33, 44);
+  const third = table(60, 77, 14);
   const text = [0, 1, 2, 3].map((line): Text => [50, 120 + line * 14, PROSE]);
   const end: Text = [50, 400, 'This sentence ends the report.'];
   const pages = [

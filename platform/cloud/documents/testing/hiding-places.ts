@@ -92,7 +92,8 @@ export async function drawnHead(): Promise<Buffer> {
   const head = await PDFDocument.create();
   head.addPage([400, 60]).drawText(`Office of ${NAME}`, { x: 40, y: 20, size: 14 });
   const folder = await mkdtemp(join(tmpdir(), 'head-'));
-  const [source, drawn] = [join(folder, 'source.pdf'), join(folder, 'drawn.pdf')];
+  const source = join(folder, 'source.pdf');
+  const drawn = join(folder, 'drawn.pdf');
   await writeFile(source, await head.save());
   await promisify(execFile)('gs', ['-q', '-dNoOutputFonts', '-sDEVICE=pdfwrite', '-o', drawn, source]);
   const document = await PDFDocument.create();
@@ -151,7 +152,8 @@ export async function sealedLetter(): Promise<Buffer> {
   const letters = Array.from(NAME.toUpperCase());
   letters.forEach((letter, at) => {
     const angle = Math.PI * (1 - at / NAME.length);
-    const [x, y] = [200 + 60 * Math.cos(angle), 140 + 60 * Math.sin(angle)];
+    const x = 200 + 60 * Math.cos(angle);
+    const y = 140 + 60 * Math.sin(angle);
     page.drawText(letter, { x, y, size: 11, font, rotate: degrees((angle * 180) / Math.PI - 90) });
   });
   letters.forEach((letter, at) => page.drawText(letter, { x: 44 + at * 19, y: 100, size: 11, font }));

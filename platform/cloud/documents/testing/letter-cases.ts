@@ -8,7 +8,9 @@ import type { MethodCase, ResultFile } from './method-cases';
 import { paragraph, wordFile } from './office-files';
 import { closeLines } from './samples';
 
-const [JAPANESE, ARABIC, CZECH] = ['田中太郎', 'محمد', 'Uvolnění'];
+const JAPANESE = '田中太郎';
+const ARABIC = 'محمد';
+const CZECH = 'Uvolnění';
 
 /** A name whose font the document doesn't bring; for the Arabic one, no font of another program will do. */
 function nameWithoutFont(name: string): Buffer {
@@ -66,7 +68,8 @@ export const LETTER_CASES: MethodCase[] = [
     document: () => Promise.resolve(nameWithoutFont(JAPANESE)),
     judge: (result, source) => {
       assert.match(text(only(result)), new RegExp(JAPANESE));
-      const [[before], [after]] = [pictures(source), pictures(only(result))];
+      const [before] = pictures(source);
+      const [after] = pictures(only(result));
       assert(before && after);
       const places = Array.from({ length: 120 * 30 }, (_, at) => [40 + (at % 120), 35 + Math.floor(at / 120)] as const);
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
@@ -80,12 +83,14 @@ export const LETTER_CASES: MethodCase[] = [
     judge: async (result) => {
       assert.match(text(only(result)).replace(/\s/g, ''), new RegExp(CZECH));
       const wanted = await PDFDocument.create();
-      const [page, font] = [wanted.addPage([300, 100]), await wanted.embedFont(StandardFonts.Helvetica)];
+      const page = wanted.addPage([300, 100]);
+      const font = await wanted.embedFont(StandardFonts.Helvetica);
       // The last letters aren't among those of the standard font.
       Array.from('Uvoln').forEach((letter, index) =>
         page.drawText(letter, { x: 40 + 30 * index, y: 40, size: 30, font }),
       );
-      const [[before], [after]] = [pictures(Buffer.from(await wanted.save())), pictures(only(result))];
+      const [before] = pictures(Buffer.from(await wanted.save()));
+      const [after] = pictures(only(result));
       assert(before && after);
       const places = Array.from({ length: 150 * 30 }, (_, at) => [40 + (at % 150), 35 + Math.floor(at / 150)] as const);
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
@@ -140,10 +145,8 @@ export const LETTER_CASES: MethodCase[] = [
     method: 'redact',
     params: { redactions: [{ pageIndex: 0, boundingBox: [50, 51, 68, 15] }] },
     document: async () => {
-      const [inner, document] = [
-        await closeLines('Paying a gypsy', 'Mary Ellison lives here'),
-        await PDFDocument.create(),
-      ];
+      const inner = await closeLines('Paying a gypsy', 'Mary Ellison lives here');
+      const document = await PDFDocument.create();
       const [source] = (await PDFDocument.load(inner)).getPages();
       assert(source);
       const moved = await document.embedPage(source, undefined, [1, 0, 0, 1, 30, 0]);

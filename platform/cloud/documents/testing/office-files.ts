@@ -40,7 +40,8 @@ export function checkHeads(office: Buffer): void {
   const end = office.lastIndexOf('PK\x05\x06');
   let entry = office.readUInt32LE(end + 16);
   for (let left = office.readUInt16LE(end + 10); left > 0; left -= 1) {
-    const [head, name] = [office.readUInt32LE(entry + 42), office.readUInt16LE(entry + 28)];
+    const head = office.readUInt32LE(entry + 42);
+    const name = office.readUInt16LE(entry + 28);
     // From the version that can read it to the length of its name, then the name.
     const said = [office.subarray(head + 4, head + 28), office.subarray(head + 30, head + 30 + name)];
     const listed = [office.subarray(entry + 6, entry + 30), office.subarray(entry + 46, entry + 46 + name)];

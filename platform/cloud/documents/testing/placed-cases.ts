@@ -171,10 +171,8 @@ export const PLACED_CASES: MethodCase[] = [
     name: 'the pieces of a foot line stay apart',
     method: 'to-pptx',
     document: () => {
-      const [first, second] = [
-        ['Harbour office', 'Draft', 'Page 1'],
-        ['Edition 4', 'June'],
-      ];
+      const first = ['Harbour office', 'Draft', 'Page 1'];
+      const second = ['Edition 4', 'June'];
       return drawnDocument([
         { texts: [...textRows([50, 260, 500], 790, [first]), ...textRows([80, 500], 802, [second])] },
       ]);

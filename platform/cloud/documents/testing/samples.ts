@@ -28,7 +28,8 @@ export const LETTER = [
   'Nothing in this letter may be read as a promise of services.',
 ];
 
-const [WIDTH, HEIGHT] = [1654, 1169];
+const WIDTH = 1654;
+const HEIGHT = 1169;
 const POINTS = 72 / 200;
 
 interface Scan {
@@ -50,7 +51,8 @@ export async function scannedDocument(scans: Scan[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   for (const { page: turns = 0, ...scan } of scans) {
     const picture = await document.embedJpg(await photographed(scan));
-    const [width, height] = [picture.width * POINTS, picture.height * POINTS];
+    const width = picture.width * POINTS;
+    const height = picture.height * POINTS;
     const page = document.addPage([width, height]);
     page.drawImage(picture, { x: 0, y: 0, width, height });
     page.setRotation(degrees(turns * 90));
@@ -210,7 +212,8 @@ export async function report(): Promise<Buffer> {
   const address = { S: 'URI', URI: PDFString.of('https://example.com/') };
   first.node.addAnnot(context.register(context.obj({ ...link, A: address })));
   second.node.addAnnot(context.register(context.obj({ ...link, Dest: [first.ref, 'Fit'] })));
-  const [item, root] = [context.nextRef(), context.nextRef()];
+  const item = context.nextRef();
+  const root = context.nextRef();
   const Title = PDFHexString.fromText('Größe');
   context.assign(item, context.obj({ Title, Parent: root, Dest: [second.ref, 'Fit'] }));
   context.assign(root, context.obj({ Type: 'Outlines', First: item, Last: item, Count: 1 }));
@@ -255,7 +258,8 @@ export const protectedDocument = (pdf: Buffer, userPassword = 'geheim'): Buffer 
 export function rewritten(pdf: Buffer, ...options: string[]): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'rewrite-'));
   try {
-    const [input, output] = [join(folder, 'in.pdf'), join(folder, 'out.pdf')];
+    const input = join(folder, 'in.pdf');
+    const output = join(folder, 'out.pdf');
     writeFileSync(input, pdf);
     execFileSync('qpdf', [...options, input, output]);
     return readFileSync(output);

@@ -134,7 +134,8 @@ function bookmark({ catalog, context }: PDFDocument, page: PDFPage, title: strin
 /** Where the page doesn't show it: behind a comment and a link, and in an attached file. */
 async function mentions(document: PDFDocument, page: PDFPage): Promise<void> {
   const { context } = document;
-  const [T, Contents] = [PDFString.of(SECRET), PDFHexString.fromText(`Ask ${SECRET} about it`)];
+  const T = PDFString.of(SECRET);
+  const Contents = PDFHexString.fromText(`Ask ${SECRET} about it`);
   const A = { S: 'URI', URI: PDFString.of(`mailto:${SECRET}@example.com`) };
   const annotations = [
     { Type: 'Annot', Subtype: 'Text', Rect: [300, 300, 320, 320], T, Contents },

@@ -26,7 +26,8 @@ export class ServiceCaller {
   ) {}
 
   static async start(): Promise<ServiceCaller> {
-    const [dataFolder, program] = [await mkdtemp(join(tmpdir(), 'cloud-')), await buildMethodProcess()];
+    const dataFolder = await mkdtemp(join(tmpdir(), 'cloud-'));
+    const program = await buildMethodProcess();
     const cloud = await startCloud({ dataFolder, staticFolder: 'static', methodProcess: program.entry });
     const { accessToken } = await cloud.control.tokensFor({ name: 'Ada', email: 'ada@example.com' });
     // A connection for each request: on a busy machine, the service may just have closed one that waited.

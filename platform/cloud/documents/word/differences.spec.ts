@@ -8,7 +8,8 @@ const font = { bold: false, italic: false, family: 'Arial' };
 const line = (text: string, { x = 0, base = 100, hanging = '' } = {}): Word[] => {
   let end = x;
   return text.split(' ').map((text) => {
-    const [x0, own] = [end, text === hanging ? base + 3 : base];
+    const x0 = end;
+    const own = text === hanging ? base + 3 : base;
     end = x0 + 5 * text.length + 4;
     return { text, x0, x1: end - 4, y0: own - 9, y1: own + 2, base: own, size: 10, font };
   });

@@ -20,11 +20,14 @@ const ASIDE = 5;
 /** In points: a word that begins and ends where another did is the same. */
 const SAME = 2;
 /** In letter sizes: the white between two words of a line, and by how much some lie over each other. */
-const [BESIDE, OVER] = [0.5, 0.2];
+const BESIDE = 0.5;
+const OVER = 0.2;
 /** The same for how uneven the words of a line are: less is none, and more are two lines. */
-const [LEAST_UNEVEN, MOST_UNEVEN] = [0.15, 0.6];
+const LEAST_UNEVEN = 0.15;
+const MOST_UNEVEN = 0.6;
 /** How much lighter or darker a place is that looks different, and that as a share of what is drawn around it. */
-const [LEAST_CHANGE, LEAST_SHARE] = [10, 0.75];
+const LEAST_CHANGE = 10;
+const LEAST_SHARE = 0.75;
 
 const WHITE = 0xff;
 
@@ -84,7 +87,8 @@ const baseOf = ({ base, y1 }: Word): number => base ?? y1;
 
 /** The dots that show something in one picture of which the other shows nothing around there; letters may look different. */
 export function otherDots(page: Picture, print: Picture, reach: number): Area[] {
-  const [own, others] = [reachOf(page, reach), reachOf(print, reach)];
+  const own = reachOf(page, reach);
+  const others = reachOf(print, reach);
   const found: Area[] = [];
   for (let y = 0; y < Math.min(page.height, print.height); y += 1)
     for (let x = 0; x < Math.min(page.width, print.width); x += 1)

@@ -39,7 +39,8 @@ export function flowOf(
 ): Section[] {
   const sections: Section[] = [];
   pages.forEach((page, index) => {
-    const [last, frame] = [sections.at(-1), frames[index]];
+    const last = sections.at(-1);
+    const frame = frames[index];
     const isNext = last?.lastPage === index - 1;
     const before = isNext && hasSameHead(page, pages[index - 1]) ? last : undefined;
     if (!frame || placed.has(index) || !flows(page) || (page.isContinued && !before)) {
@@ -101,7 +102,8 @@ function wholeOf(start: PlacedBlock | undefined, rest: PlacedBlock | undefined):
 }
 
 function goesOn({ lines, align }: Paragraph, rest: Paragraph): boolean {
-  const [last, first] = [lines.at(-1)?.words ?? [], rest.lines[0]?.words ?? []];
+  const last = lines.at(-1)?.words ?? [];
+  const first = rest.lines[0]?.words ?? [];
   if (align === 'center' || rest.align === 'center' || isMark(first[0])) return false;
   const isOpen = !/[.!?:;][”’"')]*$/u.test(last.at(-1)?.text ?? '') && /^[\p{Ll}\p{Lo}]/u.test(first[0]?.text ?? '');
   return isOpen && near(sizeOf(last), sizeOf(first), 0.3);

@@ -55,7 +55,8 @@ function textBox(box: TextBox, zIndex: number, context: WordContext): Run {
   const isTable = blocks.some(({ block }) => block.kind === 'table');
   const isAtLeft = blocks.every(({ block }) => block.kind === 'paragraph' && /left|justified/.test(block.align));
   const room = isTable ? 0 : ROOM * Math.max(0, ...wordsIn(box).map(({ size }) => size));
-  const [left, right] = [area.x0 - (isAtLeft ? 0 : room), area.x1 + room];
+  const left = area.x0 - (isAtLeft ? 0 : room);
+  const right = area.x1 + room;
   const content = blocks.flatMap((block) => wordBlock({ ...block, left, right }, context));
   return shape({ ...area, x0: left, x1: right }, zIndex, { content: isTable ? [...content, spacer(0)] : content });
 }

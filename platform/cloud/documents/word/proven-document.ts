@@ -34,7 +34,8 @@ const REACH = { placed: 2.5, flowing: 36 };
 /** The share of a flowing page's words that its print may lack: programs part some of them differently. */
 const MOST_LOST = 0.005;
 /** The dots that look different on a page whose text flows, where two lines of a text are as many, and in a box. */
-const [MOST_DOTS, MOST_BESIDE] = [2500, 20];
+const MOST_DOTS = 2500;
+const MOST_BESIDE = 20;
 const MOST_PRINTS = 5;
 
 /**

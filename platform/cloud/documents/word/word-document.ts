@@ -16,7 +16,8 @@ import { wordBlock } from './word-blocks';
 import { LISTS, halvesOf, spacer, twips } from './word-text';
 
 /** In points: what printers leave free, and the room that other fonts may need, which is less than a line of the next page. */
-const [LEAST_FOOT, SLACK] = [12, 4];
+const LEAST_FOOT = 12;
+const SLACK = 4;
 /** In points: an empty cell has the room of such letters, however large the document's are. */
 const LARGEST_USUAL = 12;
 

@@ -55,7 +55,8 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
         .flatMap((cell) => placedBlocks(cell.blocks, table, textTop(cell, y0)));
       end = Math.max(row.y1, ...texts.map((text) => text.end));
       const children = row.cells.map((cell, place) => {
-        const [left, right] = [sides[cell.column] ?? x0, sides[cell.column + cell.columns] ?? x1];
+        const left = sides[cell.column] ?? x0;
+        const right = sides[cell.column + cell.columns] ?? x1;
         const area = { x0: left, x1: right, y0, y1: (rows[index + cell.rows - 1] ?? row).y1 };
         return wordCell(cell, area, write, place === 0 ? pageBreak : []);
       });

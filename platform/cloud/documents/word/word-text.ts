@@ -28,7 +28,8 @@ import type { PlacedWord } from '../reading/texts/text-lines';
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;
 /** How it measures the places and the sizes of pictures and frames. */
-export const [EMUS, PIXELS] = [12_700, 96 / 72];
+export const EMUS = 12_700;
+export const PIXELS = 96 / 72;
 
 /** It measures lines in eighths of a point, and draws none thinner than two. */
 export const borderOf = (stroke: Stroke | undefined): IBorderOptions =>

@@ -5,7 +5,8 @@ import { expect, it, onTestFinished } from 'vitest';
 import { privateDrawing } from './private-drawing';
 
 const SERVICES = 'root:x:0:0::/root:/bin/bash\nweb:x:33:33::/var/www:/bin/sh\nbuild:x:1003:1003::/:/usr/sbin/nologin\n';
-const [ANNA, BERT] = ['anna:x:1000:1000:Anna:/home/anna:/bin/bash\n', 'bert:x:1001:1001::/home/bert:/bin/zsh\n'];
+const ANNA = 'anna:x:1000:1000:Anna:/home/anna:/bin/bash\n';
+const BERT = 'bert:x:1001:1001::/home/bert:/bin/zsh\n';
 
 it.each([
   ['is alone', SERVICES + ANNA, 1000, false],

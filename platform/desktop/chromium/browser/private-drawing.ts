@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 
 /** The numbers of people's accounts; the others belong to services. */
-const [FIRST, LAST] = [1_000, 60_000];
+const FIRST = 1_000;
+const LAST = 60_000;
 
 /**
  * Without a graphics card, the browser shares the window's pixels with the display in memory that every user of the

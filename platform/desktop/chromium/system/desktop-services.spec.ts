@@ -120,7 +120,9 @@ describe('on a desktop', () => {
     followTray(bus, tell);
     await vi.waitFor(() => expect(tell.mock.calls).toEqual([[false]]));
 
-    const [onClick, open, pause] = [vi.fn(), vi.fn(), vi.fn()];
+    const onClick = vi.fn();
+    const open = vi.fn();
+    const pause = vi.fn();
     const tray = createTray(
       bus,
       'test',
@@ -175,7 +177,8 @@ describe('on a desktop', () => {
     await desktop.requestName(NOTIFICATIONS, 0);
     const notifications = new Notifications(bus);
     await vi.waitFor(() => expect(notifications.supported).toBe(true));
-    const [first, second] = [vi.fn(), vi.fn()];
+    const first = vi.fn();
+    const second = vi.fn();
     const notice = { title: 'Done', body: 'Saved to <b> & Co.', icon: '', application: 'Test', entry: 'test' };
     await notifications.show(notice, first);
     await notifications.show({ ...notice, title: 'Also done' }, second);

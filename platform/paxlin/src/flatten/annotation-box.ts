@@ -26,9 +26,13 @@ export function shapeBox(file: PdfFile, annotation: Dict): Box {
 }
 
 function around(points: readonly number[], margin: number): Box {
-  let [left, bottom, right, top] = [Infinity, Infinity, -Infinity, -Infinity];
+  let left = Infinity;
+  let bottom = Infinity;
+  let right = -Infinity;
+  let top = -Infinity;
   for (let i = 0; i + 1 < points.length; i += 2) {
-    const [x = 0, y = 0] = [points[i], points[i + 1]];
+    const x = points[i] ?? 0;
+    const y = points[i + 1] ?? 0;
     [left, right] = [Math.min(left, x - margin), Math.max(right, x + margin)];
     [bottom, top] = [Math.min(bottom, y - margin), Math.max(top, y + margin)];
   }

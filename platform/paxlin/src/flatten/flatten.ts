@@ -97,7 +97,8 @@ function drawPictures(file: PdfFile, missing: readonly Shown[]): void {
   const texts = new TextAppearances(file);
   missing.forEach((each, index) => {
     const { annotation, box, pictures } = each;
-    const [width, height] = [box[2] - box[0], box[3] - box[1]];
+    const width = box[2] - box[0];
+    const height = box[3] - box[1];
     const picture = drawn[index];
     if (picture) pictures.push(picture);
     const text = own.get(each) ?? (picture ? undefined : textOf(file, annotation));
@@ -170,12 +171,15 @@ function placement(file: PdfFile, page: Page, annotation: Dict, box: Box, pictur
     [left, top],
     [right, top],
   ].map(([x = 0, y = 0]) => apply([a, b, c, d, e, f], x, y));
-  const [x0, x1] = [Math.min(...corners.map(([x]) => x)), Math.max(...corners.map(([x]) => x))];
-  const [y0, y1] = [Math.min(...corners.map(([, y]) => y)), Math.max(...corners.map(([, y]) => y))];
+  const x0 = Math.min(...corners.map(([x]) => x));
+  const x1 = Math.max(...corners.map(([x]) => x));
+  const y0 = Math.min(...corners.map(([, y]) => y));
+  const y1 = Math.max(...corners.map(([, y]) => y));
   if (!(x1 > x0 && y1 > y0)) return undefined;
   dict?.set('Type', Name.of('XObject')).set('Subtype', Name.of('Form'));
   file.touch(picture);
-  const [scaleX, scaleY] = [(box[2] - box[0]) / (x1 - x0), (box[3] - box[1]) / (y1 - y0)];
+  const scaleX = (box[2] - box[0]) / (x1 - x0);
+  const scaleY = (box[3] - box[1]) / (y1 - y0);
   const fitted: Matrix = [scaleX, 0, 0, scaleY, box[0] - x0 * scaleX, box[1] - y0 * scaleY];
   const turn = rotation(file, page);
   if (turn === 0 || ((file.number(annotation.get('F')) ?? 0) & STAYS_UPRIGHT) === 0) return fitted;

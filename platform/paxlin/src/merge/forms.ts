@@ -100,7 +100,8 @@ class FieldJoin {
     const ours = this.file.dict(own);
     const theirs = this.file.dict(added);
     if (!ours || !theirs || own.num === added.num) return undefined;
-    const [isGroup, isOtherGroup] = [this.#isGroup(ours), this.#isGroup(theirs)];
+    const isGroup = this.#isGroup(ours);
+    const isOtherGroup = this.#isGroup(theirs);
     if (isGroup && isOtherGroup) {
       const kids = refs(this.file.array(theirs.get('Kids')));
       for (const kid of kids) this.#adopt(own, kid, theirs);

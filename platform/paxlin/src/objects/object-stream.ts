@@ -19,7 +19,8 @@ export function readContainer(data: Buffer, count: number, first: number): Conta
   const head = new Parser(data, 0, Math.min(first, data.length));
   const starts: { num: number; start: number }[] = [];
   while (starts.length < count) {
-    const [num, offset] = [head.next(), head.next()];
+    const num = head.next();
+    const offset = head.next();
     if (!Number.isInteger(num) || !Number.isInteger(offset)) break;
     starts.push({ num: Number(num), start: first + Number(offset) });
   }

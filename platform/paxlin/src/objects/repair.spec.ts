@@ -103,7 +103,8 @@ describe('a file with a small damage', () => {
 });
 
 it('finds the end of packed data that ends like a line', () => {
-  let [drawing, packed] = ['', Buffer.alloc(0)];
+  let drawing = '';
+  let packed = Buffer.alloc(0);
   for (let width = 0; packed.at(-1) !== 10; width++) {
     drawing = `0 0 ${width} 9 re f`;
     packed = deflateSync(drawing);

@@ -30,7 +30,8 @@ export function shift(x: number, y: number): Matrix {
 
 export function clockwise(degrees: number): Matrix {
   const angle = (-degrees * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   return [cos, sin, -sin, cos, 0, 0];
 }
 

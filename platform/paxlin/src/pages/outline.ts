@@ -81,7 +81,8 @@ export function writeOutline(file: PdfFile, destinations: Destinations, branches
       const isHeading = page instanceof Ref && !part.has(page.num);
       for (const key of [...LINKS, ...(isHeading ? ['Dest', 'A'] : [])]) dict.delete(key);
       dict.set('Parent', parent?.ref ?? root);
-      const [previous, next] = [children[index - 1], children[index + 1]];
+      const previous = children[index - 1];
+      const next = children[index + 1];
       if (previous) dict.set('Prev', previous.ref);
       if (next) dict.set('Next', next.ref);
       for (const [key, value] of below.get(child) ?? []) dict.set(key, value);
@@ -90,7 +91,8 @@ export function writeOutline(file: PdfFile, destinations: Destinations, branches
     }
     const isClosed = (file.number(file.dict(parent?.ref)?.get('Count')) ?? 0) < 0;
     const Count = isClosed ? -shown : shown;
-    const [first, last] = [children[0], children.at(-1)];
+    const first = children[0];
+    const last = children.at(-1);
     if (first && last) below.set(parent, dictOf({ First: first.ref, Last: last.ref, Count }));
   }
   part.replace(root, new Dict([['Type', Name.of('Outlines')], ...(below.get(undefined) ?? [])]));

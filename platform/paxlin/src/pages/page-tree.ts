@@ -128,7 +128,8 @@ export function visibleBox(file: PdfFile, page: Page): Box {
 /** How large a viewer shows the page, cropped and turned. */
 export function shownSize(file: PdfFile, page: Page): { width: number; height: number } {
   const [x0, y0, x1, y1] = visibleBox(file, page);
-  const [width, height] = [x1 - x0, y1 - y0];
+  const width = x1 - x0;
+  const height = y1 - y0;
   return rotation(file, page) % 180 === 0 ? { width, height } : { width: height, height: width };
 }
 

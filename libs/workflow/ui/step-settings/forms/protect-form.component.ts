@@ -80,7 +80,8 @@ export class ProtectFormComponent {
 
   /** What isn't ticked looks forbidden, but only a password for permissions can forbid, and only others than its own. */
   protected readonly whyAllAllowed = computed(() => {
-    const [toOpen, forPermissions] = [this.state.value('userPassword'), this.state.value('ownerPassword')];
+    const toOpen = this.state.value('userPassword');
+    const forPermissions = this.state.value('ownerPassword');
     if (!toOpen) return '';
     if (toOpen === forPermissions) return SAME_PASSWORD;
     return forPermissions || this.state.value('permissions') ? '' : ALL_ALLOWED;

@@ -62,9 +62,11 @@ export function watermarkBoundingBox(position: WatermarkPosition, size: Watermar
 
 /** Where the stamp stands on a page of this size. It takes a third of it at most, or positions would look alike. */
 export function stampBox(position: WatermarkPosition, stamp: StampSize, page: PageSize): StampBox {
-  const [across, down] = [Math.floor(page.width), Math.floor(page.height)];
+  const across = Math.floor(page.width);
+  const down = Math.floor(page.height);
   const scale = Math.min(1, across / 3 / stamp.width, down / 3 / stamp.height);
-  const [width, height] = [Math.ceil(stamp.width * scale), Math.ceil(stamp.height * scale)];
+  const width = Math.ceil(stamp.width * scale);
+  const height = Math.ceil(stamp.height * scale);
   const x = place(position.endsWith('left'), position.endsWith('right'), across, width);
   const y = place(position.startsWith('top'), position.startsWith('bottom'), down, height);
   return [x, y, x + width, y + height];

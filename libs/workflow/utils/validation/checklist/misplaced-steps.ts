@@ -110,7 +110,8 @@ export function brokenChainRow(steps: readonly OpenedStep[]): RunCheckItem | und
 
 /** For two steps that no order makes compatible. There is no button: the person decides which of them goes. */
 function apart(step: OpenedStep, other: OpenedStep, line: string): Pick<RunCheckItem, 'explanation' | 'card'> {
-  const [name, otherName] = [stepName(step), stepName(other)];
+  const name = stepName(step);
+  const otherName = stepName(other);
   const both = name === otherName ? `Two “${name}” steps` : `“${name}” and “${otherName}”`;
   const explanation = `${both} can't stand in one workflow. Remove one of them, and build another workflow for it.`;
   return { explanation, card: { line, consequence: explanation } };

@@ -40,8 +40,10 @@ const heightOf = ([, bottom, , top]: Box): number => top - bottom;
 
 /** How far up or down a letter is that shares its middle with the accent; infinite where it's further away than a letter. */
 function distanceTo({ ink, angle }: Character, letter: Character): number {
-  const [[left, bottom, right, top], [l, b, r, t]] = [ink, letter.ink];
-  const [x, y] = [(left + right - l - r) / 2, (bottom + top - b - t) / 2];
+  const [left, bottom, right, top] = ink;
+  const [l, b, r, t] = letter.ink;
+  const x = (left + right - l - r) / 2;
+  const y = (bottom + top - b - t) / 2;
   const along = x * Math.cos(angle) + y * Math.sin(angle);
   const up = Math.abs(y * Math.cos(angle) - x * Math.sin(angle));
   return Math.abs(along) < 0.15 * heightOf(letter.box) && up < 0.7 * heightOf(letter.box) ? up : Infinity;

@@ -5,7 +5,9 @@ import type { Word } from '../lines';
 
 const LINE = /_{3,}$/;
 /** In letter sizes: how far above or below such a line an answer stands, how far from its next word, and an amount from its end. */
-const [AWAY, BLANK, END] = [0.6, 1, 1.5];
+const AWAY = 0.6;
+const BLANK = 1;
+const END = 1.5;
 
 /** Answers that stand on a line of underscores become underlined words between what is left of it. */
 export function withFilledLines(words: readonly Word[]): Word[] {

@@ -40,7 +40,8 @@ const WIDE = [
   [247, 'œ'],
   [255, 'ß'],
 ] as const;
-const [FIRST, LAST] = [16, 255];
+const FIRST = 16;
+const LAST = 255;
 const USUAL = ['a', 'e'].map((letter) => letter.charCodeAt(0));
 
 /**

@@ -27,7 +27,8 @@ export function drawnSides(font: number, letter: string): [width: number, height
 
 /** Whether a font has one drawing for both, such as a capital that it also calls a small letter. */
 export function isSameDrawing(font: number, a: string, b: string): boolean {
-  const [one, other] = [pointsOf(font, a), pointsOf(font, b)];
+  const one = pointsOf(font, a);
+  const other = pointsOf(font, b);
   return (
     one.length > 0 &&
     one.length === other.length &&
@@ -57,7 +58,8 @@ function pointsOf(font: number, letter: string): Point[] {
 
 /** The share of its frame that a drawing fills; curves count as the lines between their points. */
 function fillOf(points: readonly Point[]): number {
-  let [sum, first] = [0, points[0]];
+  let sum = 0;
+  let first = points[0];
   points.forEach((point, index) => {
     if (point.isFirst) first = point;
     const next = points[index + 1];

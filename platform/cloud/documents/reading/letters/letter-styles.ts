@@ -9,7 +9,9 @@ import type { ShownFont } from './shown-font';
 
 /** Text recognition lays letters over a scan that nobody sees: our own in this font, others in one of the usual. */
 const RECOGNISED_FONT = 'GlyphLessFont';
-const [OUTLINE, WITH_OUTLINE, INVISIBLE] = [1, 2, 3];
+const OUTLINE = 1;
+const WITH_OUTLINE = 2;
+const INVISIBLE = 3;
 /** Nobody sees what these lack to black, and a pattern has no color of its own. */
 const NO_COLOR = /^(?:0.|1[0-7]){3}$|pattern/;
 

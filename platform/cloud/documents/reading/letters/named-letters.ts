@@ -39,7 +39,9 @@ export const unknownLetters = (bytes: Buffer): Unknown =>
     const names = new Map<number, string>();
     const look = (text: number): void => {
       const count = lib.FPDFText_CountChars(text);
-      let [last, font, isSymbolic] = [0, '', false];
+      let last = 0;
+      let font = '';
+      let isSymbolic = false;
       for (let index = 0; index < count; index += 1) {
         const object = direct.FPDFText_GetTextObject(text, index);
         if (object !== last && object !== 0) {
@@ -92,7 +94,8 @@ export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean
 }
 
 /** Where the letters of a keyboard begin among those of a usual TrueType font, and those beyond them. */
-const [FIRST_PLACE, FIRST_BEYOND] = [3, 98];
+const FIRST_PLACE = 3;
+const FIRST_BEYOND = 98;
 
 /** A font that isn't part of the document is one that everybody has: their letters stand in the order of a Mac's. */
 function placedLetters(parts: PDFArray): Letters {

@@ -13,7 +13,8 @@ const MANY = 5;
 /** What a word's width in its font holds besides its letters, in sizes of them. */
 const SIDES = 0.07;
 /** By how much the sizes of one text seem to differ. */
-const [ALIKE, NEAR] = [1.12, 1.25];
+const ALIKE = 1.12;
+const NEAR = 1.25;
 /** In heights of a line: how far the next one of its text is. */
 const NEXT = 0.8;
 
@@ -48,7 +49,8 @@ export function withLikelyFonts(words: readonly Word[]): Word[] {
   const areas = parts.map(around);
   /** The lines of a text are of one size, though their letters tell it only about. */
   const sizeOf = (index: number): number => {
-    const [own, area] = [sizes[index] ?? usual, areas[index] as Area];
+    const own = sizes[index] ?? usual;
+    const area = areas[index] as Area;
     const isNear = (other: Area): boolean =>
       overlapAcross(area, other) > 0 && overlapDown(area, other) > -NEXT * heightOf(area);
     return median(

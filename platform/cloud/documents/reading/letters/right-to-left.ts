@@ -30,7 +30,8 @@ const ALEF = /^[اأإآٱ]$/;
 /** By how much letters of one line may stand higher or lower, in heights of them. */
 const MAX_SHIFT = 0.35;
 /** From a letter that is read from the right (“l”) to the last one before any other (“r”), and the other way round. */
-const [LEFTWARD, RIGHTWARD] = [/l(?:[^r]*l)?/g, /r(?:[^l]*r)?/g];
+const LEFTWARD = /l(?:[^r]*l)?/g;
+const RIGHTWARD = /r(?:[^l]*r)?/g;
 
 interface Letter extends Area {
   character: Character;

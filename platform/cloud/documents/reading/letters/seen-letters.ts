@@ -14,7 +14,8 @@ const STROKE = 0.25;
 
 /** Without words that lie outside the page, are cut off or painted over; one of which half is seen stays whole. */
 export function seenLetters(page: PdfPage): Character[] {
-  const [objects, paper] = [objectsOf(page), page.box];
+  const objects = objectsOf(page);
+  const paper = page.box;
   const covers = objects.flatMap((object, at) => (isCover(object) ? [{ box: shownPart(object), at }] : []));
   const places = new Map(
     objects.flatMap((object, at) => {
@@ -28,7 +29,8 @@ export function seenLetters(page: PdfPage): Character[] {
     const placeOf = ({ index }: Character) =>
       places.get(direct.FPDFText_GetTextObject(text, index)) ?? { part: paper, above: [] };
     const isSeen = (letter: Character): boolean => {
-      const [{ part, above }, { ink, box }] = [placeOf(letter), letter];
+      const { part, above } = placeOf(letter);
+      const { ink, box } = letter;
       const isHidden = above.some((cover) => holds(cover.box, ink) && !isStroke(cover.box, box));
       return part[0] < part[2] && part[1] < part[3] && touch(part, ink) && !isHidden;
     };

@@ -2,7 +2,10 @@ import { plainStrokes } from './letter-strokes';
 import type { Font } from '../lines';
 
 /** What a font says of itself: bits of its flags. */
-const [EVEN, SERIF, NOT_SYMBOLIC, ITALIC] = [0x01, 0x02, 0x20, 0x40];
+const EVEN = 0x01;
+const SERIF = 0x02;
+const NOT_SYMBOLIC = 0x20;
+const ITALIC = 0x40;
 const BOLD = /bold|black|heavy|demi|^(?:cm|ec|sf)(?:ss)?bx|-(?:bd|blk|hv|medi(?!um))/i;
 /** Fonts that everybody has, with the names of those that look much like them. */
 const FAMILIES = [

@@ -5,7 +5,8 @@ import type { Area } from '../../area';
 /** Fewer single characters may also be the numbers of rows. */
 const FEWEST = 4;
 /** Between two letters, in heights of them. */
-const [MIN_GAP, MAX_GAP] = [0.1, 3];
+const MIN_GAP = 0.1;
+const MAX_GAP = 3;
 /** By how much equal distances may differ. */
 const TOLERANCE = 0.15;
 const SIGN = /[\p{L}\p{N}]/u;

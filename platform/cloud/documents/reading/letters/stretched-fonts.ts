@@ -6,7 +6,8 @@ import type { Word } from '../lines';
 /** Nobody sees a smaller difference in how wide letters are. */
 const SAME = 0.015;
 /** Letters that seem narrower or wider than that aren't what the document says they are. */
-const [LEAST, MOST] = [0.4, 1.6];
+const LEAST = 0.4;
+const MOST = 1.6;
 /** The sides of shorter words say little, and signs that fill a line say nothing of its letters. */
 const LETTERS = /[\p{L}\p{N}]{3}/u;
 /** Large letters may be narrower than those of the new font where small ones are wider. */

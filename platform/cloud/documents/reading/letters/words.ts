@@ -23,7 +23,8 @@ const MOST_HEIGHT = 1.35;
 /** By how much letters of one word differ in size, unless some are raised, lowered or small capitals. */
 const MAX_CHANGE = 0.12;
 /** In letter sizes: how close a letter stands to its word, and how close in a text whose blanks belong to it. */
-const [REACH, FAR_REACH] = [0.28, 0.9];
+const REACH = 0.28;
+const FAR_REACH = 0.9;
 /** In letter sizes, the white between two words where no blank is written, beyond that between their letters. */
 const WHITE = 0.1;
 /** The same where one is: some programs write them where letters leave none. */
@@ -211,7 +212,8 @@ const lowered = (area: Area, base: number, size: number): Area => ({
 function originOf(text: number, index: number, upright: Upright): Area {
   return scratch(16, (p) => {
     direct.FPDFText_GetCharOrigin(text, index, p, p + 8);
-    const [x, y] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
+    const x = lib.pdfium.getValue(p, 'double');
+    const y = lib.pdfium.getValue(p + 8, 'double');
     return upright.toArea([x, y, x, y]);
   });
 }

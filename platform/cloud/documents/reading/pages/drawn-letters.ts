@@ -11,7 +11,8 @@ const KNOWN = /^[\uF0B7\uF0A7]$/u;
 export const isUnwritable = (letter: string): boolean => isPrivate(letter) && !KNOWN.test(letter);
 
 /** Narrower or wider letters, measured in their size, are braces around several lines, or other drawings. */
-const [NARROWEST, WIDEST] = [0.3, 3];
+const NARROWEST = 0.3;
+const WIDEST = 3;
 
 /** Icons and small capitals without a name are drawings, since any other font shows boxes or letters in their place. */
 export function withDrawnLetters(

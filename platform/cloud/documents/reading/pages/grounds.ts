@@ -6,7 +6,8 @@ import type { Upright } from '../upright';
 
 /** The share of a page that the ground of a cell takes at most; a larger one is behind everything. */
 const MAX_SHARE = 0.5;
-const [WHITE, BLACK] = ['ffffff', '000000'];
+const WHITE = 'ffffff';
+const BLACK = '000000';
 /** Of 255. */
 const MIN_CONTRAST = 60;
 

@@ -38,7 +38,8 @@ export function readPage(page: PdfPage): PageContent {
   const marked = withMarks(onGrounds(level, all, upright), all);
   const ticked = withTickBoxes(marked.words, without(all, marked.taken));
   const taken = new Set([...marked.taken, ...ticked.taken]);
-  const [words, shapes] = [ticked.words, without(all, taken)];
+  const words = ticked.words;
+  const shapes = without(all, taken);
   return {
     ...shapes,
     upright,

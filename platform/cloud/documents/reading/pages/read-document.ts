@@ -93,7 +93,8 @@ async function withPages<T>(
         return usePage(page);
       };
       const first = document.page(index, (page) => {
-        const [isTurned, silent] = [turnUpright(page), silentTexts(page)];
+        const isTurned = turnUpright(page);
+        const silent = silentTexts(page);
         // Most pages can be used as they are; to load one takes as long as to read it.
         return isTurned || silent.size > 0 ? { silent } : { result: read(page) };
       });

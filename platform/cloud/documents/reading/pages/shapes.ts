@@ -59,7 +59,8 @@ export function without(shapes: Shapes, taken: ReadonlySet<Drawn>): Shapes {
   };
 }
 
-const [BEZIER_TO, MOVE_TO] = [1, 2];
+const BEZIER_TO = 1;
+const MOVE_TO = 2;
 const WHITE = 'ffffff';
 
 interface Found extends Shapes {
@@ -137,7 +138,8 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
 }
 
 function isAround(others: readonly Area[], sides: readonly Area[]): boolean {
-  const [a, b] = [around(others), around(sides)];
+  const a = around(others);
+  const b = around(sides);
   return (['x0', 'y0', 'x1', 'y1'] as const).every((side) => near(a[side], b[side], SHAPES.thickest));
 }
 
@@ -182,7 +184,8 @@ function piecesOf({ handle, matrix }: PageObject, upright: Upright): Piece[] {
 }
 
 function addRule(found: Found, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from' | 'to' | 'at'>): void {
-  const [width, height] = [x1 - x0, y1 - y0];
+  const width = x1 - x0;
+  const height = y1 - y0;
   if (height <= width && width > SHAPES.shortest) found.across.push({ ...look, from: x0, to: x1, at: (y0 + y1) / 2 });
   else if (height > SHAPES.shortest) found.down.push({ ...look, from: y0, to: y1, at: (x0 + x1) / 2 });
   else found.dots.push({ x0, y0, x1, y1, objects: look.objects, color: look.color });
@@ -200,7 +203,8 @@ function joined(rules: readonly Rule[]): Rule[] {
       );
     if (!same) result.push({ ...rule });
     else {
-      const [from, to] = [Math.min(same.from, rule.from), Math.max(same.to, rule.to)];
+      const from = Math.min(same.from, rule.from);
+      const to = Math.max(same.to, rule.to);
       Object.assign(same, { from, to, objects: [...same.objects, ...rule.objects] });
     }
   }

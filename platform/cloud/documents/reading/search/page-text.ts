@@ -117,7 +117,8 @@ const isInRow = (word: Area, last: Area): boolean =>
 
 /** Whether a line went on here because the one before was full. */
 function isWrapped(index: number, pieces: readonly Piece[]): boolean {
-  const [piece, next] = [pieces[index - 1], pieces[index]];
+  const piece = pieces[index - 1];
+  const next = pieces[index];
   if (!piece || !next || widthOf(piece) < MIN_RUNNING * heightOf(piece)) return false;
   const word = (widthOf(next) * (next.text.indexOf(' ') + 1 || next.text.length)) / next.text.length;
   const right = Math.max(
@@ -191,7 +192,8 @@ function boxesOf(letters: readonly Letter[], first: number, last: number, uprigh
 function pictureOf({ x0, y0, x1, y1 }: Area, turn: number): Area {
   if (Math.cos(turn) > 0.5) return { x0, y0, x1: x1 + (x1 - x0), y1: y1 + HANGING * (y1 - y0) };
   const runsDown = Math.abs(Math.sin(turn)) > 0.5;
-  const [x, y] = [(runsDown ? HANGING : 1) * (x1 - x0), (runsDown ? 1 : HANGING) * (y1 - y0)];
+  const x = (runsDown ? HANGING : 1) * (x1 - x0);
+  const y = (runsDown ? 1 : HANGING) * (y1 - y0);
   return { x0: x0 - x, y0: y0 - y, x1: x1 + x, y1: y1 + y };
 }
 

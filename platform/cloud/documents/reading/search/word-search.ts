@@ -3,7 +3,8 @@ import type { Span } from '../../personal-data/spans';
 import { WITHOUT_BLANKS, foldText, foldWithPlaces } from '../../folded-text';
 
 /** Shorter words stand in every other one, and shorter numbers in longer ones: they have to stand alone. */
-const [LONG_WORD, LONG_NUMBER] = [4, 6];
+const LONG_WORD = 4;
+const LONG_NUMBER = 6;
 const SIGN = /[\p{L}\p{M}\p{N}]/u;
 const FIGURE = /\d/;
 const THOUSANDS = /^(\d{1,2})[ .,']?(\d{3})$/;
@@ -14,7 +15,8 @@ const LONGEST = Math.max(...BEGINNINGS);
 /** Stands where a text may go on in another place, and so within a word as well as behind it. */
 export const JOINT = '\u2028';
 /** What may stand between two words, or between the groups of a number. */
-const [BETWEEN_WORDS, BETWEEN_FIGURES] = ['[^\\p{L}\\p{N}]{0,4}', '[^\\p{L}\\p{N}\\n]{0,3}'];
+const BETWEEN_WORDS = '[^\\p{L}\\p{N}]{0,4}';
+const BETWEEN_FIGURES = '[^\\p{L}\\p{N}\\n]{0,3}';
 /** The numbers of notes and lines, which also stand between two words. */
 const NOTES = '(?:\\d{1,3}[^\\p{L}\\p{N}]{1,3}){0,2}';
 /** A line may end within a word. */
@@ -34,7 +36,8 @@ export function searchFor(words: readonly string[]): WordSearch {
   const beginnings = new Map<string, string[]>();
   const others: string[] = [];
   for (const word of new Set(words.map((text) => foldText(text).trim()))) {
-    const [pattern, beginning] = [patternOf(word), beginningOf(word)];
+    const pattern = patternOf(word);
+    const beginning = beginningOf(word);
     if (!pattern) continue;
     const alike = beginning ? (beginnings.get(beginning) ?? []) : others;
     alike.push(pattern);
@@ -56,7 +59,8 @@ export function searchFor(words: readonly string[]): WordSearch {
       beginning = (beginning + (sign === 'o' ? '0' : sign)).slice(-LONGEST);
       at = [...at, index].slice(-LONGEST);
       for (const length of BEGINNINGS) {
-        const [pattern, start] = [atBeginning.get(beginning.slice(-length)), at.at(-length)];
+        const pattern = atBeginning.get(beginning.slice(-length));
+        const start = at.at(-length);
         if (!pattern || start === undefined) continue;
         pattern.lastIndex = start;
         if (pattern.test(folded)) found.push([start, pattern.lastIndex]);
@@ -114,6 +118,7 @@ function alone(folded: string, neighbour: string): string {
     : Array.from(folded, (sign) => sign.replace(/[.*+?^${}()|[\]\\/]/, '\\$&'))
         .join(within)
         .replace(/\s+/g, '\\s*');
-  const [start, end] = [SIGN.test(folded.charAt(0)), SIGN.test(folded.slice(-1))];
+  const start = SIGN.test(folded.charAt(0));
+  const end = SIGN.test(folded.slice(-1));
   return `${start ? `(?<!${neighbour})` : ''}${written}${end ? `(?!${neighbour})` : ''}`;
 }

@@ -36,7 +36,9 @@ export function withVotes(votes: Votes, texts: readonly Part[], x0: number): Vot
 export function sidesBetween(above: Votes, below: Votes): { sides: Side[]; weight: number } {
   const sides: Side[] = [];
   let weight = 0;
-  let [low, peak, best] = [0, 0, 0];
+  let low = 0;
+  let peak = 0;
+  let best = 0;
   let side: Side | undefined;
   // A plain loop, since tables are searched point by point for each of their lines.
   for (let x = 0; x < below.white.length; x += 1) {

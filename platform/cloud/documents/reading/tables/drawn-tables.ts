@@ -35,7 +35,8 @@ function cellsIn(grid: Grid, things: Things): Cells {
   const edges = [...ys, ...added].sort(byPlace);
   const all = cells.flatMap((cell): Place[] => {
     const [first, last] = [cell.row, cell.row + cell.rows].map((at) => edges.indexOf(ys[at] as Side));
-    const [row = 0, end = 0] = [first, last];
+    const row = first ?? 0;
+    const end = last ?? 0;
     const isCut = edges.slice(row, end).some((edge) => added.includes(edge));
     if (!isCut) return [{ ...cell, row, rows: end - row }];
     return Array.from({ length: end - row }, (_, by) => ({ ...cell, row: row + by, rows: 1 }));
@@ -87,7 +88,8 @@ function parted({ words, blocks, ...place }: Filled, { xs, ys }: Pick<Cells, 'xs
 /** The first place of each piece, and how many it takes. */
 function spansOf(first: number, count: number, sides: readonly Side[], texts: readonly Side[], least: number) {
   const starts = sides.flatMap(({ from, to }, at) => {
-    const [before, after] = [texts.filter((text) => text.to <= from + 1), texts.filter((text) => text.from >= to - 1)];
+    const before = texts.filter((text) => text.to <= from + 1);
+    const after = texts.filter((text) => text.from >= to - 1);
     const white = Math.min(...after.map((text) => text.from)) - Math.max(...before.map((text) => text.to));
     const isOpen = before.length + after.length === texts.length && white < Infinity && white > least;
     return at === first || (at > first && at < first + count && isOpen) ? [at] : [];

@@ -46,7 +46,8 @@ export function gridsOf(across: readonly Rule[], down: readonly Rule[], room: nu
   );
   return groups.map((group) => {
     const own = { across: group.filter(({ isLevel }) => isLevel), down: group.filter(({ isLevel }) => !isLevel) };
-    const [level, upright] = [own.across.map(({ rule }) => rule), own.down.map(({ rule }) => rule)];
+    const level = own.across.map(({ rule }) => rule);
+    const upright = own.down.map(({ rule }) => rule);
     return { across: level, down: upright, xs: sidesOf(upright, level, room), ys: sidesOf(level, upright, room) };
   });
 }
@@ -83,7 +84,8 @@ export interface Place {
 
 /** The cells that the lines of a grid part: each as wide, and then as high, as nothing runs through it. */
 export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
-  const [rowCount, columnCount] = [ys.length - 1, xs.length - 1];
+  const rowCount = ys.length - 1;
+  const columnCount = xs.length - 1;
   const taken = new Set<number>();
   const isFree = (row: number, column: number): boolean =>
     row < rowCount && column < columnCount && !taken.has(row * columnCount + column);
@@ -93,7 +95,8 @@ export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
   for (let row = 0; row < rowCount; row += 1) {
     for (let column = 0; column < columnCount; column += 1) {
       if (!isFree(row, column)) continue;
-      let [rows, columns] = [1, 1];
+      let rows = 1;
+      let columns = 1;
       while (isFree(row, column + columns) && !hasWallBefore(row, column + columns)) columns += 1;
       const own = Array.from({ length: columns }, (_, index) => column + index);
       const goesOn = (next: number): boolean =>
@@ -108,7 +111,8 @@ export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
 
 /** Whether a line runs here from one crossing line to the next. */
 function hasWall(rules: readonly Rule[], side: Side | undefined, crossing: readonly Side[], slot: number): boolean {
-  const [start, end] = [crossing[slot]?.to ?? 0, crossing[slot + 1]?.from ?? 0];
+  const start = crossing[slot]?.to ?? 0;
+  const end = crossing[slot + 1]?.from ?? 0;
   return rules.some(
     ({ at, from, to }) =>
       !!side &&

@@ -22,7 +22,8 @@ export function guttersOf(things: readonly Area[], least: number): Area[] {
       (each) => each.x0 < white.x1 && each.x1 > white.x0 && each.y0 <= white.y0 && each.y1 >= white.y1,
     );
     if (beside.length === 0 || widthOf(white) < least || isKnown) continue;
-    const [below, above] = [down.filter((other) => other.y1 > white.y1), up.filter((other) => other.y0 < white.y0)];
+    const below = down.filter((other) => other.y1 > white.y1);
+    const above = up.filter((other) => other.y0 < white.y0);
     const foot = narrowed(white, below, least)?.y0 ?? y1;
     const head = narrowed(white, above, least)?.y1 ?? y0;
     found.push({ ...white, y0: head, y1: foot });
@@ -35,7 +36,8 @@ function narrowed(white: Area, things: readonly Area[], least: number): Area | u
   let last: Area | undefined;
   for (const thing of things) {
     if (thing.x1 <= white.x0 || thing.x0 >= white.x1) continue;
-    const [left, right] = [thing.x0 - white.x0, white.x1 - thing.x1];
+    const left = thing.x0 - white.x0;
+    const right = white.x1 - thing.x1;
     if (Math.max(left, right) >= least) {
       Object.assign(white, left > right ? { x1: thing.x0 } : { x0: thing.x1 });
       last = undefined;

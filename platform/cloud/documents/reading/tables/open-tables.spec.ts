@@ -10,7 +10,8 @@ import { rowsOf } from './table-rows';
 const rowsAt = (y: number, starts: readonly number[], rows: readonly string[][]): Word[] =>
   rows.flatMap((texts, row) =>
     texts.map((text, column): Word => {
-      const [x0, y0] = [starts[column] ?? 0, y + row * 14];
+      const x0 = starts[column] ?? 0;
+      const y0 = y + row * 14;
       const font = { bold: text === text.toUpperCase() && /[A-Z]/.test(text), italic: false, family: 'Arial' };
       return { text, x0, x1: x0 + text.length * 5, y0, y1: y0 + 10, size: 10, font };
     }),
@@ -113,7 +114,8 @@ it('parts tables below each other that have other columns', () => {
 
 it('keeps a table whole whose centred texts line up nowhere', () => {
   const rows = Array.from({ length: 50 }, (_, row) => {
-    const [votes, isLeft] = [`${(row * 37) % 29}`, (row * 7) % 5 < 3];
+    const votes = `${(row * 37) % 29}`;
+    const isLeft = (row * 7) % 5 < 3;
     return [`S${row}`, votes, ...(isLeft ? [votes, ''] : ['', votes])];
   });
   const words = rows.flatMap((texts, row) => {

@@ -41,8 +41,10 @@ export function openTable(
   // Between two texts, or in the white around all of them.
   const ys = [...texts, undefined]
     .map((text, row): Side => {
-      const [above, below] = [texts[row - 1]?.y1 ?? y0 - height, text?.y0 ?? y1 + height];
-      const [from, to] = [Math.min(above, below) - CELLS.overlap, Math.max(above, below) + CELLS.overlap];
+      const above = texts[row - 1]?.y1 ?? y0 - height;
+      const below = text?.y0 ?? y1 + height;
+      const from = Math.min(above, below) - CELLS.overlap;
+      const to = Math.max(above, below) + CELLS.overlap;
       const edge = edges.find((at) => at > from && at < to);
       return sideAt(edge ?? (row === 0 ? y0 : text ? (above + below) / 2 : y1), CELLS.overlap);
     })
@@ -64,11 +66,13 @@ const isBehind = (ground: Area, row: Area): boolean =>
 function edgeBefore(index: number, columns: readonly Area[], rows: Rows, grounds: readonly Area[]): Side {
   const { x0 } = columns[index] as Area;
   const gaps = rows.flatMap((row) => {
-    const [left = [], right = []] = [row[index - 1], row[index]];
+    const left = row[index - 1] ?? [];
+    const right = row[index] ?? [];
     return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
   });
   if (gaps.length === 0) gaps.push({ from: columns[index - 1]?.x1 ?? x0, to: x0 });
-  const [from, end] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
+  const from = Math.max(...gaps.map((gap) => gap.from));
+  const end = Math.min(...gaps.map((gap) => gap.to));
   // A name above the column may begin further left than all that has something beside it.
   const to = x0 > from ? x0 : end;
   const ground = grounds.find((each) => each.x0 > from && each.x0 < to);

@@ -5,7 +5,9 @@ import type { Word } from '../lines';
 import { columnsIn, partsOf } from './parts';
 import type { Part } from './parts';
 
-const [SIZE, PITCH, LETTER] = [10, 12, 5];
+const SIZE = 10;
+const PITCH = 12;
+const LETTER = 5;
 const font = { bold: false, italic: false, family: 'Arial' };
 const PROSE = 'The survey of the harbour was finished in October, and all that is due for the year was paid by then. ';
 
@@ -41,7 +43,8 @@ const columnsOf = (words: readonly Word[], blocks: readonly Area[] = []): Area[]
     pieces.map((piece) => around([piece])),
   );
 
-const [left, right] = [text(50, 100, 240, 30), text(310, 100, 240, 28, 7)];
+const left = text(50, 100, 240, 30);
+const right = text(310, 100, 240, 28, 7);
 
 it('finds columns between a title and a figure that lie across', () => {
   const title = text(100, 40, 400, 2);
@@ -64,10 +67,12 @@ it('lets a long line stand out into the space between columns', () => {
 it('goes on past a line whose blanks are nearly as wide as the space between columns', () => {
   const column = (x0: number): Word[] =>
     left.flatMap((word, index) => {
-      const [row, place] = [Math.floor(index / 10), index % 10];
+      const row = Math.floor(index / 10);
+      const place = index % 10;
       const count = row === 9 ? 9 : 10;
       const at = x0 + (place * 220) / (count - 1);
-      const [y0, y1] = [100 + row * PITCH, 100 + row * PITCH + SIZE];
+      const y0 = 100 + row * PITCH;
+      const y1 = 100 + row * PITCH + SIZE;
       // One of them has a paragraph that begins beside running text.
       const text = index === x0 ? 'Word' : 'word';
       return row > 19 || place === count ? [] : [{ ...word, text, x0: at, x1: at + 20, y0, y1 }];

@@ -146,8 +146,10 @@ function tableOf(stretch: Stretch, size: number): Part | undefined {
 
 /** Those of a cell; where the texts of a row have a common middle, each counts as one line. */
 function linesIn(row: Rows[number], column: number, size: number): Line[] {
-  const [cell, filled] = [row[column] ?? [], row.filter((words) => words.length > 0)];
-  const [lines, { y0, y1 }] = [linesOf(cell), around(row.flat())];
+  const cell = row[column] ?? [];
+  const filled = row.filter((words) => words.length > 0);
+  const lines = linesOf(cell);
+  const { y0, y1 } = around(row.flat());
   const isCentred = filled.every((words) => near(levelOf(around(words)), (y0 + y1) / 2, size * PARTS.sameBase));
   const hasSeveral = isCentred && filled.some((words) => words.length > 1 && linesOf(words).length > 1);
   if (!hasSeveral || lines.length === 0) return lines;
@@ -239,11 +241,13 @@ function piecesOf(
   const columns = columnsOf([...partsIn(lines), ...solidIn(blocks)]);
   const pieces: Piece[] = [];
   columns.forEach((column, index) => {
-    const [last, next] = [columns[index - 1], columns[index + 1]];
+    const last = columns[index - 1];
+    const next = columns[index + 1];
     const isInside = ({ x0, x1 }: Area): boolean =>
       (!last || x0 + x1 >= last.x1 + column.x0) && (!next || x0 + x1 < column.x1 + next.x0);
     const own = pieceOf(words.filter(isInside), blocks.filter(isInside));
-    const [piece, text] = [pieces.at(-1), linesOf(own.words)];
+    const piece = pieces.at(-1);
+    const text = linesOf(own.words);
     const before = linesOf(piece?.words ?? []);
     const isBound =
       text.length < leastLines ||

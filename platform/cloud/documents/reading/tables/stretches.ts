@@ -126,7 +126,8 @@ function cellsOf(texts: readonly Part[], sides: readonly number[], isRow = false
   const row: Word[][] = [[], ...sides.map(() => [])];
   const columnAt = (at: number): number => sides.filter((side) => side < at).length;
   for (const { x0, x1, words } of texts) {
-    const [first, middle] = [columnAt(x0 + 1), columnAt((x0 + x1) / 2)];
+    const first = columnAt(x0 + 1);
+    const middle = columnAt((x0 + x1) / 2);
     row[!isRow || words.every(isFigure) ? middle : first]?.push(...words);
   }
   return row;
@@ -140,7 +141,9 @@ function withoutLoose(rows: Rows): Rows {
   const columns = (rows[0] ?? []).map((_, column) => columnOf(rows, column));
   const best = [{ pairs: 0, white: 0, starts: [] as number[] }];
   columns.forEach((words, column) => {
-    const [before, last, others = []] = [best[column - 1], best[column], columns[column - 1]];
+    const before = best[column - 1];
+    const last = best[column];
+    const others = columns[column - 1] ?? [];
     const alone = { pairs: 0, white: 0, ...last, starts: [...(last?.starts ?? []), column] };
     const white = around(words).x0 - around(others).x1;
     const isLoose =

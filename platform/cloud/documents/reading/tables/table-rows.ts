@@ -97,7 +97,8 @@ function withBonds(lines: readonly Cells[]): Cells[] {
 const isName = ([first, ...others]: Cells): boolean => !!first && others.every((text) => !text);
 
 function bondOf(last: Text, text: Text, right: number): { words: number; others: number } {
-  const [end, next] = [last.words.at(-1), text.words[0]];
+  const end = last.words.at(-1);
+  const next = text.words[0];
   if (!end || !next) return { words: 0, others: 0 };
   const isFull = hadNoRoom(last, next, right);
   const areAmounts = isNumber(last.words) && isNumber(text.words);
@@ -144,8 +145,10 @@ function divided(
   const best = [{ cost: extra[sign], from: 0 }];
   lines.forEach((_, end) => {
     let found = { cost: Infinity, from: end };
-    const [first, last]: [Cells, Cells] = [[], []];
-    let [bound, whole] = [0, 0];
+    const first: Cells = [];
+    const last: Cells = [];
+    let bound = 0;
+    let whole = 0;
     for (let from = end; from >= 0 && end - from < ROWS.mostLines; from -= 1) {
       lines[from]?.forEach((text, column) => {
         if (!text) return;
@@ -176,14 +179,17 @@ function divided(
 
 /** How many cells of a row stand neither at its head nor in its middle or at its foot, as most of them do. */
 function asideOf(first: Cells, last: Cells): number {
-  let [top, foot] = [Infinity, -Infinity];
+  let top = Infinity;
+  let foot = -Infinity;
   first.forEach((text, column) => {
     top = Math.min(top, text?.base ?? top);
     foot = Math.max(foot, last[column]?.base ?? foot);
   });
   const room = ROWS.sameLine * (first.find((text) => text)?.words[0]?.size ?? 0);
   if (foot - top < room) return 0;
-  let [below, beside, above] = [0, 0, 0];
+  let below = 0;
+  let beside = 0;
+  let above = 0;
   first.forEach((text, column) => {
     const end = last[column];
     if (!text || !end) return;

@@ -35,7 +35,8 @@ export function tableOf(
   read: Read,
 ): DrawnTable {
   const drawn = new Set<Rule | Shape>();
-  const [left, right] = [middleOf(xs[0]), middleOf(xs.at(-1))];
+  const left = middleOf(xs[0]);
+  const right = middleOf(xs.at(-1));
   /** Where a line ends between two sides, all of its cells draw their parts of it. */
   const isLoose = ({ from, to }: Rule): boolean =>
     [Math.max(from, left), Math.min(to, right)].some(
@@ -58,8 +59,12 @@ export function tableOf(
   // An edge at which no cell begins parts nothing.
   const starts = [...new Set(places.map(({ column }) => column))].sort((a, b) => a - b);
   const cellAt = (place: Filled): Cell => {
-    const [end, foot] = [place.column + place.columns, place.row + place.rows];
-    const [left, right, top, bottom] = [xs[place.column], xs[end], ys[place.row], ys[foot]];
+    const end = place.column + place.columns;
+    const foot = place.row + place.rows;
+    const left = xs[place.column];
+    const right = xs[end];
+    const top = ys[place.row];
+    const bottom = ys[foot];
     const area = { x0: middleOf(left), x1: middleOf(right), y0: middleOf(top), y1: middleOf(bottom) };
     const strokes: [keyof Cell['strokes'], Stroke | undefined][] = [
       ['top', strokeAt(across, top, area.x0, area.x1)],
@@ -104,7 +109,8 @@ export function filled(
   return places.map((place) => {
     const isHere = (thing: Word | Block): boolean => {
       const [row = 0, column = 0] = slots.get(thing) ?? [];
-      const [down, across] = [row - place.row, column - place.column];
+      const down = row - place.row;
+      const across = column - place.column;
       return down >= 0 && down < place.rows && across >= 0 && across < place.columns;
     };
     return { ...place, words: words.filter(isHere), blocks: blocks.filter(isHere) };
@@ -147,7 +153,8 @@ export function withAlignments(table: Table): Table {
     );
     const [shared, ...more] = ALIGNMENTS.filter((_, index) => counts[index] === Math.max(2, ...counts));
     if (shared && more.length === 0) return shared;
-    const [left, right] = [text.x0 - (sides[column] ?? 0), (sides[column + columns] ?? 0) - text.x1];
+    const left = text.x0 - (sides[column] ?? 0);
+    const right = (sides[column + columns] ?? 0) - text.x1;
     const isAtLeft = left < right || (left < CELLS.padding && !/\d/.test(text.lines[0]?.words[0]?.text ?? ''));
     return near(left, right, CELLS.aligned) && left > CELLS.aligned ? 'center' : isAtLeft ? 'left' : 'right';
   };

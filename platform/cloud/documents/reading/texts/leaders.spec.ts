@@ -3,7 +3,8 @@ import { withoutLeaders } from './leaders';
 
 const lineOf = (texts: readonly string[], step: number) =>
   texts.map((text, order) => {
-    const [x0, font] = [50 + order * step, { bold: false, italic: false, family: 'Arial' }];
+    const x0 = 50 + order * step;
+    const font = { bold: false, italic: false, family: 'Arial' };
     return { text, x0, x1: x0 + 8, y0: 100, y1: 110, size: 10, font };
   });
 

@@ -11,7 +11,8 @@ const font = { bold: false, italic: false, family: 'Arial' };
 const page = (head: string, foot: string): PageContent => {
   const lines = [head, 'The text of this page', foot].map((line, index) =>
     line.split(' ').flatMap((text, order): Word[] => {
-      const [x0, y0] = [50 + order * 33, [20, 400, 780][index] ?? 0];
+      const x0 = 50 + order * 33;
+      const y0 = [20, 400, 780][index] ?? 0;
       return text ? [{ text, x0, x1: x0 + 30, y0, y1: y0 + 10, size: 10, font }] : [];
     }),
   );

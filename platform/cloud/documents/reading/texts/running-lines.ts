@@ -17,7 +17,8 @@ const BESIDE = 12;
 const SHARE = 0.35;
 
 /** Stand for the page's number and for that of the last one; no text has these signs. */
-export const [PAGE, LAST_PAGE] = ['\u{1FFFE}', '\u{1FFFF}'];
+export const PAGE = '\u{1FFFE}';
+export const LAST_PAGE = '\u{1FFFF}';
 
 export interface RunningLine extends Line {
   /** Its words with these signs in the place of such numbers. */
@@ -65,8 +66,10 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
       const [best] = readings.toSorted((a, b) => countOf(b) - countOf(a));
       return best && countOf(best) >= enough ? [{ ...line, ...best }] : [];
     });
-    const [head, foot] = [running.filter(({ isHead }) => isHead), running.filter(({ isHead }) => !isHead)];
-    const [top, bottom] = [around(head).y1 + BESIDE, around(foot).y0 - BESIDE];
+    const head = running.filter(({ isHead }) => isHead);
+    const foot = running.filter(({ isHead }) => !isHead);
+    const top = around(head).y1 + BESIDE;
+    const bottom = around(foot).y0 - BESIDE;
     const rules = pages[index]?.across.filter(({ at }) => at < top || at > bottom) ?? [];
     return { head, foot, rules, number: running.find(({ number }) => number !== undefined)?.number };
   });

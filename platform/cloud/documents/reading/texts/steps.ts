@@ -17,7 +17,8 @@ export function stepOf(columns: readonly (readonly Line[])[], size: number): num
     const { x1 } = around(lines);
     return lines.map((line, at) => ({ line, isStart: !running.includes(lines) || !goesOn(lines[at - 1], line, x1) }));
   });
-  let [together, apart] = [0, 0];
+  let together = 0;
+  let apart = 0;
   places.forEach((own, column) => {
     for (const others of places.filter((_, other) => other !== column)) {
       let at = 0;
@@ -51,7 +52,8 @@ export function isRunning(lines: readonly AnyLine[]): boolean {
 
 /** Whether a sentence goes on in the next line, whose first word had no room in this one; of several texts, the last does. */
 export function goesOn(line: AnyLine | undefined, next: AnyLine, right: number): boolean {
-  const [last, below] = [line && lastText(line), lastText(next)];
+  const last = line && lastText(line);
+  const below = lastText(next);
   const [word] = below.words;
   if (!last || !word || next.y0 - last.y1 > heightOf(last)) return false;
   return (

@@ -36,7 +36,8 @@ const RAISED = 0.07;
 /** Raised letters reach as high as large ones do, which are so high; smaller text in the middle of a line doesn't. */
 const CAPITAL = 0.7;
 /** How far usual letters reach above and below their line, in sizes of them. */
-const [ASCENT, DESCENT] = [0.92, 0.23];
+const ASCENT = 0.92;
+const DESCENT = 0.23;
 /** They follow their word without a blank, although they stand a little apart. */
 const NO_GAP = 0.15;
 

@@ -5,16 +5,16 @@ import type { Word } from '../lines';
 /** Stands within a number; a usual blank parts two of them. */
 const NUMBER_BLANK = '\u00A0';
 /** In sizes of a letter: white as wide as that parts columns, and recognised words tell their sides less exactly. */
-const [MAX_BLANK, MAX_READ_BLANK] = [0.4, 0.6];
+const MAX_BLANK = 0.4;
+const MAX_READ_BLANK = 0.6;
 
-const [COUNT, FULL] = [/^\d{1,3}$/, /^\d{3}$/];
+const COUNT = /^\d{1,3}$/;
+const FULL = /^\d{3}$/;
 const START = /^[^\p{L}\p{N}+]{0,2}[1-9]\d{0,2}$/u;
 const GROUP = /^\d{3}(?:[.,]\d+)?[^\p{L}\p{N}]{0,2}$/u;
 /** Thousands parted by another sign or by nothing: in such a document a blank parts two numbers. */
-const [OTHER_SIGN, NO_SIGN] = [
-  /^\D*[1-9]\d{0,2}([,.'’′])\d{3}(?:\1\d{3})*(?:[.,]\d+)?\D*$/,
-  /^\D*\d{4,}[.,]\d{1,2}\D*$/,
-];
+const OTHER_SIGN = /^\D*[1-9]\d{0,2}([,.'’′])\d{3}(?:\1\d{3})*(?:[.,]\d+)?\D*$/;
+const NO_SIGN = /^\D*\d{4,}[.,]\d{1,2}\D*$/;
 /** The words of each page, in which a number with blanks between its thousands is one: if the document writes them so. */
 export function withWholeNumbers(pages: readonly (readonly Word[])[]): Word[][] {
   // A scan’s blanks are easily overlooked.

@@ -49,7 +49,8 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
   /** The table at the end of the page before, which may go on here. */
   let open: Table | undefined;
   const pages = readers.map((reader, index): PageTree => {
-    const [content, lines] = [contents[index] as PageContent, running[index] as RunningLines];
+    const content = contents[index] as PageContent;
+    const lines = running[index] as RunningLines;
     const parts = reader.parts(frames.frames[index] ?? { x0: 0, x1: content.upright.width });
     const [first] = parts[0]?.[0]?.blocks ?? [];
     const isContinued = !!open && first?.kind === 'table' && goesOn(open, first);
@@ -80,10 +81,12 @@ function goesOn(table: Table, next: Table): boolean {
 
 /** The end of a page may cut a row: its texts go on in the first one of the next, which is left out here. */
 function withRest(before: readonly Row[], rows: readonly Row[]): readonly Row[] {
-  const [last = [], next = []] = [before.at(-1)?.cells, rows[0]?.cells];
+  const last = before.at(-1)?.cells ?? [];
+  const next = rows[0]?.cells ?? [];
   const filled = last.filter(({ blocks }) => blocks.length > 0);
   const goOn = next.flatMap(({ blocks }, at) => {
-    const [end, start] = [wordsIn(last[at]?.blocks ?? []).at(-1), wordsIn(blocks)[0]];
+    const end = wordsIn(last[at]?.blocks ?? []).at(-1);
+    const start = wordsIn(blocks)[0];
     return start ? [!!end && (isSmall(start) || isOpen(end))] : [];
   });
   const isRest = goOn.length > 0 && goOn.length < filled.length && goOn.every(Boolean);

@@ -38,7 +38,8 @@ it('takes a frame with bars for a chart', () => {
 it('takes no table for a chart whose years fall by even steps, however many lines part its rows', () => {
   const texts = ['2023', '2022', '2021', '2020', '2019'].flatMap((year, row) =>
     [year, `${row * 7 + 12}`].map((text, column): Word => {
-      const [x0, y0] = [55 + column * 100, 103 + row * 16];
+      const x0 = 55 + column * 100;
+      const y0 = 103 + row * 16;
       return { text, x0, x1: x0 + 20, y0, y1: y0 + 10, size: 10, font };
     }),
   );
