@@ -13,15 +13,19 @@ export type {
   LocalOpResult,
 } from '@orvend/bridge-contract';
 
-export const LOCAL_OP_NAMES = [
-  'rotate',
-  'delete',
-  'split',
-  'merge',
-  'flatten',
-  'watermark',
-  'protect',
-  'unprotect',
-] as const satisfies readonly LocalOpName[];
+/** A record, since the compiler then names an operation that is missing here. */
+const LOCAL_OPS: Record<LocalOpName, true> = {
+  rotate: true,
+  delete: true,
+  split: true,
+  merge: true,
+  flatten: true,
+  watermark: true,
+  protect: true,
+  unprotect: true,
+};
 
-export const isLocalOpName = (value: unknown): value is LocalOpName => LOCAL_OP_NAMES.some((name) => name === value);
+export const isLocalOpName = (value: unknown): value is LocalOpName =>
+  typeof value === 'string' && Object.hasOwn(LOCAL_OPS, value);
+
+export const LOCAL_OP_NAMES = Object.keys(LOCAL_OPS).filter(isLocalOpName);

@@ -22,6 +22,7 @@ export * from './local-engine/execution-mode-view';
 export * from './local-engine/local-capability';
 export * from './local-engine/local-failure';
 export { buildLocalOpRequest } from './local-engine/local-request';
+export { LOCAL_OP_NAMES } from './local-engine/operation-params';
 export * from './local-engine/protocol';
 export * from './run-state';
 export * from './runner/data-source';

@@ -1,7 +1,7 @@
 import { TOOL_CATALOG } from '@orvend/core-utils';
 import { expect, it } from 'vitest';
 import { getStepExecutionBadge, isCloudOnlyForRun, workflowHasCloudOnlySteps } from './execution-mode-view';
-import { LOCAL_OP_NAMES } from './protocol';
+import { LOCAL_OP_NAMES } from './operation-params';
 
 it('lets the eight local steps and the data step run without the cloud', () => {
   const free = TOOL_CATALOG.filter((block) => !isCloudOnlyForRun(block.method)).map((block) => block.method);

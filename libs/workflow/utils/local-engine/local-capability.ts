@@ -1,8 +1,8 @@
 import type { BlockMethod, ParameterValues } from '@orvend/core-utils';
-import { PARAMS_BUILDERS } from './operation-params';
+import { isLocalOp, PARAMS_BUILDERS } from './operation-params';
 import type { LocalOpName } from './protocol';
 import type { RoutedStep } from './step-method';
-import { isLocalOp, methodOf, watermarkImagePath } from './step-method';
+import { methodOf, watermarkImagePath } from './step-method';
 
 /** Whether a step can run on this computer, and if not, a sentence that says why. */
 export type LocalCapability = { readonly local: true } | { readonly local: false; readonly reason: string };

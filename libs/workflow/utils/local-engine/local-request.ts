@@ -1,8 +1,8 @@
 import type { ParameterValues } from '@orvend/core-utils';
-import { buildWatermarkParams, PARAMS_BUILDERS } from './operation-params';
+import { buildWatermarkParams, isLocalOp, PARAMS_BUILDERS } from './operation-params';
 import type { LocalOpName, LocalOpRequest } from './protocol';
 import type { RoutedStep } from './step-method';
-import { isLocalOp, methodOf, watermarkImagePath } from './step-method';
+import { methodOf, watermarkImagePath } from './step-method';
 
 /**
  * The engine's request for one step. `inputPaths` are already in the order that the operation must use, `outputDir` is

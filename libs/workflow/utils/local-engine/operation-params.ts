@@ -152,3 +152,7 @@ export const PARAMS_BUILDERS: {
   protect: buildProtectParams,
   unprotect: buildUnprotectParams,
 };
+
+export const isLocalOp = (method: string): method is LocalOpName => Object.hasOwn(PARAMS_BUILDERS, method);
+
+export const LOCAL_OP_NAMES = Object.keys(PARAMS_BUILDERS).filter(isLocalOp);

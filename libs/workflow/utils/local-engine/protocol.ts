@@ -1,4 +1,4 @@
-import type { LocalOpName, LocalPermission } from '@orvend/bridge-contract';
+import type { LocalPermission } from '@orvend/bridge-contract';
 
 export type {
   LocalDeleteParams,
@@ -21,18 +21,7 @@ export type {
   LocalWatermarkParams,
 } from '@orvend/bridge-contract';
 
-// The contract holds types only, so the lists of their values stand here; the host has its own.
-
-export const LOCAL_OP_NAMES = [
-  'rotate',
-  'delete',
-  'split',
-  'merge',
-  'flatten',
-  'watermark',
-  'protect',
-  'unprotect',
-] as const satisfies readonly LocalOpName[];
+// The contract holds types only, so the list of values stands here; the host has its own.
 
 export const LOCAL_PERMISSIONS = [
   'print',
