@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -9,12 +9,6 @@ import { processesWhere, untilAtRest } from '../../../scripts/processes.mjs';
 import type { AppWindow, Desktop, WindowRules } from '../index';
 import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
-
-// As if others had accounts here.
-vi.mock(import('./browser/private-drawing'), async (original) => {
-  const { privateDrawing } = await original();
-  return { privateDrawing: () => privateDrawing(1000, '/nowhere') };
-});
 
 const root = mkdtempSync(join(tmpdir(), 'display-'));
 const until = { interval: 20 };
@@ -105,15 +99,6 @@ describe('on a display', () => {
       await noticed('visible');
     }
     expect(rules.mayClose).toHaveBeenCalledTimes(2);
-  });
-
-  it('shows its pixels to no other user of the computer', () => {
-    const rowsOf = (table: string) => table.split('\n').map((line) => line.trim().split(/\s+/));
-    const groups = new Map(rowsOf(run('ps', '-eo', 'pid=,pgid=')).map(([pid, group]) => [pid, group]));
-    const [browser] = processesWhere((args) => args.some((arg) => arg.startsWith(`--user-data-dir=${root}`)));
-    const [, ...segments] = rowsOf(readFileSync('/proc/sysvipc/shm', 'utf8'));
-    const own = segments.filter(([, , , , pid]) => pid && groups.get(pid) === groups.get(String(browser)));
-    expect(own.filter(([, , mode = '']) => parseInt(mode, 8) & 0o6)).toEqual([]);
   });
 
   it('comes back as soon as the desktop lets it', async () => {

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findChromium, signalGroup } from '../system/commands';
 import { crashReportsIn, prepareProfile } from './browser-profile';
-import { privateDrawing } from './private-drawing';
 import { ProtocolPipe } from './protocol-pipe';
 
 /** The time limit for each step of a start. */
@@ -47,7 +46,7 @@ export class BrowserProcess {
     // `detached`: Ctrl+C in a terminal then reaches only this process, which ends the browser in an orderly way.
     const child = spawn(command, ['--remote-debugging-pipe', `--user-data-dir=${options.profile}`, ...options.flags], {
       detached: true,
-      env: { ...process.env, ...(await privateDrawing()), BREAKPAD_DUMP_LOCATION: crashReportsIn(options.profile) },
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReportsIn(options.profile) },
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     });
     const lastWords = collectLastWords(child);
