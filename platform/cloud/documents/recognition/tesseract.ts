@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { runProgram } from '../programs';
 import type { Picture } from '../pdfium';
 import { heightOf, overlapAcross, overlapDown } from '../area';
 import type { Area } from '../area';
 import { readOnce } from './known-readings';
-import { quickModel } from './quick-model';
+import { putQuickModel } from './quick-model';
 
 /** In dots, from the upper left corner. */
 export interface Word extends Area {
@@ -84,7 +84,7 @@ async function readPictures(
   const result = join(folder, 'result');
   await writeFile(list, `${paths.join('\n')}\n`);
   const isLine = division === 'line';
-  if (isLine) await writeFile(join(folder, basename(model)), await quickModel(model));
+  await putQuickModel(model, folder);
   const settings = {
     tessedit_create_tsv: 1,
     ...(!isLine && { tessedit_create_pdf: 1, textonly_pdf: 1 }),
@@ -92,7 +92,7 @@ async function readPictures(
     tessedit_char_blacklist: STRANGE,
   };
   const args = [
-    ...['--tessdata-dir', isLine ? folder : dirname(model), '-l', basename(model, '.traineddata')],
+    ...['--tessdata-dir', folder, '-l', basename(model, '.traineddata')],
     ...['--dpi', String(Math.round(dpi)), ...DIVISIONS[division].split(' ')],
     ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]),
   ];
