@@ -5,12 +5,11 @@ import { lastWish, lastWishAt, parseRecord, textOf } from './conversation';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import { LOCKED_EARLY } from './notes';
-import { planFor } from './plan';
 import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE } from './questions';
 import type { QuestionRow } from './questions';
 import { planAfter } from './reply-plan';
-import { plain, withAnswer } from './replies';
-import type { Asked } from './replies';
+import { Asked, plain, withAnswer } from './replies';
+import type { Answered } from './replies';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import { textOn } from './topics';
@@ -51,17 +50,17 @@ function outcomesOf(messages: AssistantRequest['messages']): Outcome[] {
   });
 }
 
-/** What the person wants by now: their message, with all answers to the questions that it led to. */
-function wishOf(request: AssistantRequest): Asked {
-  return outcomesOf(request.messages.slice(lastWishAt(request) + 1))
-    .filter(isAnswered)
-    .reduce(
-      (wish, { input, value }) => withAnswer(wish, input, [value.chosen].flat().map(String), request.blocks),
-      plain(lastWish(request)),
-    );
+/** What the person wants by now: what the last question was about, with its answer. */
+function wishOf(request: AssistantRequest): Answered {
+  const wish = plain(lastWish(request));
+  const answered = outcomesOf(request.messages.slice(lastWishAt(request) + 1)).findLast(isAnswered);
+  if (!answered) return wish;
+  const { input, value } = answered;
+  const known = Asked.safeParse(input.asked).data ?? wish;
+  return withAnswer(known, input, [value.chosen].flat().map(String), request.blocks);
 }
 
-function answerWish(asked: Asked, request: AssistantRequest): Answer {
+function answerWish(asked: Answered, request: AssistantRequest): Answer {
   if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
   if (asked.text.length > MAX_WISH_LENGTH)
     return say('That is too long for me: say in a few sentences what should happen.');
@@ -70,12 +69,11 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   // What a run's log tells may be all that there is to say.
   if (plan.calls.some(isLookBack)) return use(plan.calls, '');
   const text = textIn(plan);
-  if (plan.question) return ask(plan.question, request, text);
+  if (plan.question) return ask(plan.question, request, text, plan);
   return plan.calls.length > 0 ? use(plan.calls, text) : say(text);
 }
 
-const textIn = ({ notes, offer }: Plan): string =>
-  [...notes, offer && `I would ${offer.join(', ')}.`].filter(Boolean).join('\n\n');
+const textIn = ({ notes, offer }: Plan): string => [...notes, offer].filter(Boolean).join('\n\n');
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
 function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {
@@ -101,13 +99,20 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   if (fix && draft.length > 0 && (fix !== FIX_LOCKED || draft.indexOf('unprotect-pdf') === -1))
     return ask(fix, request, text);
   if (!isFine) return say(text);
-  const plan = planFor(wishOf(request), request);
+  const plan = planAfter(wishOf(request), request);
   const others = outcomes.filter((outcome) => outcome !== log);
-  const all = [textIn(plan) || text, others.length > 0 ? summaryOf(others, request) : ''].filter(Boolean).join('\n\n');
-  return plan.question ? ask(plan.question, request, all) : say(all);
+  const all = [(plan && textIn(plan)) || text, others.length > 0 ? summaryOf(others, request) : '']
+    .filter(Boolean)
+    .join('\n\n');
+  return plan?.question ? ask(plan.question, request, all, plan) : say(all);
 }
 
-function ask({ question, multiple, options }: QuestionRow, { blocks }: AssistantRequest, reason = ''): Answer {
+function ask(
+  { question, multiple, options }: QuestionRow,
+  { blocks }: AssistantRequest,
+  reason = '',
+  { asked, offer }: { readonly asked?: Asked; readonly offer?: string | undefined } = {},
+): Answer {
   const input = {
     question,
     ...(multiple && { multiple }),
@@ -116,6 +121,9 @@ function ask({ question, multiple, options }: QuestionRow, { blocks }: Assistant
       const detail = blocks.flatMap(({ id, name }) => (steps.includes(id) ? name : [])).join(', ');
       return { label, ...(detail && { detail }) };
     }),
+    // The application leaves these alone.
+    asked,
+    offer,
   };
   // The application shows the answers alone, below this text.
   return use([{ name: 'ask_question', input }], [reason, question].filter(Boolean).join('\n\n'));

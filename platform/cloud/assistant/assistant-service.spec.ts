@@ -131,6 +131,17 @@ describe('assistant', () => {
     expect([question?.name, ...others]).toEqual(['ask_question']);
   });
 
+  it('does what it has offered, or offers anew what that has become', async () => {
+    const wish = { role: 'user', content: 'it should be possible to search them and lock them with Elm#4x, or not?' };
+    const { lines, calls } = await send(bodyOf([wish], 'merge-pdfs'));
+    const agreed = { type: 'tool_result', toolUseId: calls[0]?.id, content: JSON.stringify(picked('Do that')) };
+    const answered = [wish, { role: 'assistant', content: lines.at(-1)?.content }, { role: 'user', content: [agreed] }];
+    const after = async (...ids: string[]) => (await send(bodyOf(answered, ...ids))).calls.map(({ name }) => name);
+    expect(await after('merge-pdfs')).toEqual(['add_step', 'add_step']);
+    // The person has added a step meanwhile.
+    expect(await after('merge-pdfs', 'protect-pdf')).toEqual(['ask_question']);
+  });
+
   it('leaves everything as it is when nobody answers', async () => {
     const { called } = await turn('tidy up', [{ error: 'The user did not answer. Do not guess.' }]);
     expect(called).toHaveLength(1);

@@ -74,7 +74,7 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   const isExact = obeyExactly(given.text, draft);
   if (isExact && draft.calls.length === 0) return { calls: [], notes: [textOn('Does the order of the steps matter?')] };
   const asked = isExact ? { ...given, text: '' } : given;
-  const { text, settled, isAgreed } = asked;
+  const { text, settled, agreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const besideOld = readingsOf(asked, draft.standing);
   const [chanceOfNew = 0, chanceOfNone = 0] = ['new', 'clear'].map((label) => besideOld.get(label));
@@ -100,8 +100,10 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   const [others, replies, mustShow] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
   const notes = [...new Set([...told, ...replies])];
-  // Whoever agrees has read all this, and whoever has picked an answer was understood.
-  if (isAgreed && calls.length > 0) return { calls, notes: [] };
+  const deeds = calls.flatMap(({ deed }) => deed ?? []);
+  const offer = `I would ${deeds.join(', ')}.`;
+  // Whoever agrees has read all this. If the steps are others by now, it may come to something else.
+  if (offer === agreed) return { calls, notes: [] };
   if (calls.length + notes.length === 0) return tell(message, draft, request);
   notes.push(...answersBeside(message, notes));
   const isAnswered = isIn(calls, message);
@@ -109,7 +111,6 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   const isKept = (label: string): boolean => fresh !== undefined && draft.ids.some((id) => label === `add ${id}`);
   const unheard = unheardIn({ ...message, text }, (label) => isAnswered(label) || isKept(label), editing.used);
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
-  const deeds = calls.flatMap(({ deed }) => deed ?? []);
   // Beside harmless steps that are only added, more can be said next.
   const isHarmless = (call: Call): boolean => call.name === 'add_step' && neededFor(call, draft, false) <= SURE;
   const trust = trustIn(message, editing, calls.every(isHarmless));
@@ -133,5 +134,5 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
     isRemoval && !fresh
       ? trust > SURE
       : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY);
-  return isLikely ? { calls: [], notes, offer: deeds, question: DO_THAT } : tell(message, new Draft(request), request);
+  return isLikely ? { calls: [], notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
 }

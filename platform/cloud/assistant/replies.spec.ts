@@ -9,6 +9,11 @@ const OFFER = { said: 'black out the names and lock them with Moon4x' };
 const LOCKED = { said: 'why did it fail?', before: 'ocr-pdf', lastRun: { 'a.pdf': 'The document is encrypted.' } };
 const PLEASE = { said: 'no merging and no password', before: 'ocr-pdf, merge-pdfs, protect-pdf userPassword=Abc123x' };
 
+const FULL = {
+  said: 'the merge isnt needed, the rest is good',
+  before: 'extract-pii piiTypes=NAME, redact-pdf, merge-pdfs',
+};
+
 /** Questions of every kind, beside steps that nobody may lose. */
 const OPEN: readonly (Scene & { said: string })[] = [
   ...[
@@ -59,6 +64,13 @@ it.each<[scene: Scene & { said: string }, picks: string[], steps: string]>([
     OFFER,
     ['the phone numbers too', 'yes'],
     'extract-pii piiTypes=NAME,PHONE, redact-pdf, protect-pdf userPassword=Moon4x',
+  ],
+  // What is done is what was offered last, and nothing of what was said before.
+  [FULL, ['just make them smaller', 'Do that'], `${FULL.before}, optimize-pdf profile=minimal-file-size`],
+  [
+    FULL,
+    ['just make them smaller', 'and searchable', 'yes'],
+    `ocr-pdf, ${FULL.before}, optimize-pdf profile=minimal-file-size`,
   ],
   // Nobody knows which of them “yes” picks, nor what a “but” leaves.
   [NEW, ['yes'], ''],

@@ -1,3 +1,4 @@
+import * as z from 'zod';
 import { recordsIn } from './assistant-request';
 import type { AssistantBlock } from './assistant-request';
 import { LIKELY, SURE } from './certainty';
@@ -9,24 +10,30 @@ import { placeOf } from './reading/page-numbers';
 import { dataIn } from './reading/personal-data';
 import { stemOf } from './reading/words';
 
-/** What is asked for once a question has been answered. */
-export interface Asked {
-  readonly text: string;
+const texts = z.array(z.string());
+/** What is asked for by now. Each question keeps what it was asked about. */
+export const Asked = z.object({
+  text: z.string(),
   /** What answers to questions add, such as "6 pages": values alone, which change nothing of what is wanted. */
-  readonly details: string;
-  /** What was typed last instead of picking an answer: a message beside the question. */
-  readonly reply?: string | undefined;
+  details: z.string(),
+  /** What was typed beside a question is shown before it is done. */
+  mustShow: z.boolean().optional(),
+  /** What the person has seen that it comes to, and wants. */
+  agreed: z.string().optional(),
+  /** Questions that it answers already. */
+  settled: texts,
+  /** What was picked, and what was left: no words have to be read for that. */
+  picked: texts,
+  left: texts,
+});
+export type Asked = z.infer<typeof Asked>;
+
+/** The same after an answer. */
+export interface Answered extends Asked {
+  /** What was typed instead of picking an answer: a message beside the question. */
+  readonly reply?: string;
   /** Whether it began with a yes to what was offered. */
   readonly isYes?: boolean;
-  /** What was typed beside a question is shown before it is done. */
-  readonly mustShow?: boolean;
-  /** The person has seen what it comes to, and wants it. */
-  readonly isAgreed?: boolean;
-  /** Questions that it answers already. */
-  readonly settled: readonly string[];
-  /** What was picked, and what was left: no words have to be read for that. */
-  readonly picked: readonly string[];
-  readonly left: readonly string[];
 }
 
 export const sentences = (...all: readonly (string | undefined)[]): string => all.filter(Boolean).join('. ');
@@ -36,15 +43,9 @@ export const plain = (text: string, picked: readonly string[] = []): Asked => ({
   text: isTopic(text) ? '' : text.replace(/ (?:[-=]*>|→) /g, ' to '),
   details: '',
   settled: [],
-  picked: isTopic(text) ? [text] : picked,
+  picked: isTopic(text) ? [text] : [...picked],
   left: [],
 });
-
-/** The wish with what was typed last, as one text. */
-export const withReply = (wish: Asked): Asked =>
-  wish.reply === undefined
-    ? wish
-    : { ...wish, text: sentences(wish.text, wish.reply), mustShow: true, reply: undefined, isYes: false };
 
 /** An option as it was shown. */
 interface Shown {
@@ -54,12 +55,11 @@ interface Shown {
 
 /** A wish together with the answer to the question that it left open. */
 export function withAnswer(
-  given: Asked,
+  wish: Asked,
   input: Readonly<Record<string, unknown>>,
   answers: readonly string[],
   blocks: readonly AssistantBlock[],
-): Asked {
-  const wish = withReply(given);
+): Answered {
   const question = String(input['question']);
   const row = rowOn(question);
   const shown = recordsIn(input['options']).map(({ label, detail = '' }) => ({
@@ -72,13 +72,13 @@ export function withAnswer(
   const isShown = (answer: string): boolean => shown.some(({ label }) => label === answer);
   const labels = answers.every(isShown) ? answers : row?.typed || isPage ? undefined : namedIn(reply, shown);
   const value = row?.typed?.(reply);
-  if (labels || value !== undefined) return withPicks(wish, question, labels ?? [reply], blocks);
-  const real = shown.filter(isReal);
+  const pick = (picked: readonly string[]): Asked => withPicks(wish, input, picked, blocks);
+  if (labels || value !== undefined) return pick(labels ?? [reply]);
   if (agrees(reply)) {
-    if (real.length === 1) return withPicks(wish, question, [real[0]?.label ?? ''], blocks);
+    const real = shown.filter(isReal).map(({ label }) => label);
+    if (real.length === 1) return pick(real);
     // Which of several, nobody can know.
-    const all = real.map(({ label }) => label);
-    return input['multiple'] === true ? { ...withPicks(wish, question, all, blocks), mustShow: true } : wish;
+    return input['multiple'] === true ? { ...pick(real), mustShow: true } : wish;
   }
   // "Yes, but keep the password" changes what was offered.
   const more = YES_AND.exec(reply)?.groups?.['more'];
@@ -91,11 +91,16 @@ export function withAnswer(
   return more ? { ...wish, reply: more, isYes: true } : { ...plain(sentences(wish.text, wish.details)), reply };
 }
 
-function withPicks(wish: Asked, question: string, labels: readonly string[], blocks: readonly AssistantBlock[]): Asked {
-  const row = rowOn(question);
+function withPicks(
+  wish: Asked,
+  { question, offer }: Readonly<Record<string, unknown>>,
+  labels: readonly string[],
+  blocks: readonly AssistantBlock[],
+): Asked {
+  const row = rowOn(String(question));
   const { options = [], typed } = row ?? {};
   if (labels.includes(NOT_NOW.label)) return plain('');
-  if (question === DO_THAT.question) return { ...wish, isAgreed: true };
+  if (row === DO_THAT) return { ...wish, mustShow: true, agreed: String(offer) };
   // These say all by themselves.
   const own = [
     ...blocks.map(({ id, name }) => option(removalOf(name), `remove ${id}`)),
@@ -103,7 +108,7 @@ function withPicks(wish: Asked, question: string, labels: readonly string[], blo
   ];
   const chosen = labels.flatMap((answer) => [...own, ...options].find(({ label }) => label === answer) ?? []);
   const picked = chosen.flatMap(({ means }) => means);
-  if (row && isOffer(row)) return { ...plain(chosen[0]?.says ?? '', picked), isAgreed: picked.length > 0 };
+  if (row && isOffer(row)) return plain(chosen[0]?.says ?? '', picked);
   const details = labels.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? typed?.(answer));
   const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
   const isClear = chosen.length === labels.length && chosen.every((each) => own.includes(each));
@@ -111,7 +116,7 @@ function withPicks(wish: Asked, question: string, labels: readonly string[], blo
     ...wish,
     text: isClear ? '' : wish.text,
     details: isClear ? '' : sentences(wish.details, ...details),
-    settled: [...wish.settled, question],
+    settled: [...wish.settled, String(question)],
     picked: [...wish.picked, ...picked],
     left: picked.length > 0 ? [...wish.left, ...left] : wish.left,
   };

@@ -2,30 +2,35 @@ import type { AssistantRequest } from './assistant-request';
 import { Draft } from './draft';
 import { read } from './meaning/reader';
 import { planFor } from './plan';
-import { plain, withReply } from './replies';
-import type { Asked } from './replies';
+import { plain, sentences } from './replies';
+import type { Answered, Asked } from './replies';
 import type { Plan } from './telling';
 import { unheardIn } from './unheard';
 
+/** A plan, and what it was made for. */
+interface Reading extends Plan {
+  readonly asked: Asked;
+}
+
 const isEmpty = ({ text, picked }: Asked): boolean => text === '' && picked.length === 0;
 const isSame = (one: Plan, other: Plan | undefined): boolean =>
-  one.question?.question === other?.question?.question && one.offer?.join() === other?.offer?.join();
+  one.question?.question === other?.question?.question && one.offer === other?.offer;
 
 /** What is to be done by now; nothing where a reply asks for nothing. */
-export function planAfter(asked: Asked, request: AssistantRequest): Plan | undefined {
-  const { reply, isYes, ...wish } = asked;
-  if (reply === undefined) return isEmpty(wish) ? undefined : planFor(wish, request);
-  const before = isEmpty(wish) ? undefined : planFor({ ...wish, mustShow: true }, request);
+export function planAfter({ reply, isYes, ...wish }: Answered, request: AssistantRequest): Reading | undefined {
+  const readAs = (asked: Asked): Reading => ({ ...planFor(asked, request), asked });
+  if (reply === undefined) return isEmpty(wish) ? undefined : readAs(wish);
+  const before = isEmpty(wish) ? undefined : readAs({ ...wish, mustShow: true });
   // "The phone numbers too" says little without the wish, and "rather merge them" says all.
-  const plans = [withReply(asked), withReply({ ...plain(''), reply })]
-    .map((each) => planFor(each, request))
+  const plans = [{ ...wish, text: sentences(wish.text, reply) }, plain(reply)]
+    .map((asked) => readAs({ ...asked, mustShow: true }))
     .filter((plan) => !isSame(plan, before));
   const next = plans.find(({ offer }) => offer) ?? (before?.offer ? undefined : plans.find(({ question }) => question));
   if (next) return next;
   const { standing } = new Draft(request);
   const message = { ...wish, text: reply, standing, readings: read(reply, standing), isReply: true };
   const unheard = unheardIn(message, () => false, []);
-  if (unheard.length > 0) return { calls: [], ...before, notes: [...unheard, ...(before?.notes ?? [])] };
+  if (unheard.length > 0) return { calls: [], asked: wish, ...before, notes: [...unheard, ...(before?.notes ?? [])] };
   // Only a plain yes is one.
   return isYes ? before : undefined;
 }

@@ -17,8 +17,8 @@ export interface Plan {
   readonly calls: readonly Call[];
   /** What the person has to know beside what is done. */
   readonly notes: readonly string[];
-  /** What would be done, after "I would …". */
-  readonly offer?: readonly string[];
+  /** What would be done. */
+  readonly offer?: string;
   readonly question?: QuestionRow | undefined;
 }
 
