@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { letter } from '../runs/documents';
@@ -45,32 +44,5 @@ it('processes a document once where workflows feed each other', async () => {
     await page.getByText(/^Flatten and Sign would bring its results back to Signed/).waitFor();
   } finally {
     await application.quit();
-  }
-});
-
-it('stops a workflow whose results come back through another account', async () => {
-  for (const folder of ['Inbox', 'Signed']) mkdirSync(inHome(folder));
-  const accounts = [
-    afterSetup(inHome('ana'), {}, automatic(['Sign', inHome('Inbox'), inHome('Signed')])),
-    afterSetup(inHome('ben'), {}, automatic(['Return', inHome('Signed'), inHome('Inbox')])),
-  ];
-  try {
-    const pages = [];
-    for (const account of accounts) {
-      const page = await account.open();
-      await signIn(account, page, mouse);
-      pages.push(page);
-    }
-    writeFileSync(inHome('Inbox/Letter.pdf'), await letter('a'));
-    const [page] = pages as [Page];
-    await page.getByRole('link', { name: 'Workflows' }).click();
-    await page.getByText('Stopped', { exact: true }).waitFor();
-    await page.getByRole('button', { name: 'Sign', exact: true }).click();
-    await page.getByText(/^Other automatic workflows would bring its results back to Inbox/).waitFor();
-    await wait(10 * DEBOUNCE_MS);
-    const names = ['Letter (2) (2).pdf', 'Letter (2).pdf', 'Letter.pdf'];
-    expect(readdirSync(inHome('Signed')).sort()).toEqual(names);
-  } finally {
-    for (const account of accounts) await account.quit();
   }
 });

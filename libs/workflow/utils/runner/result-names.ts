@@ -66,13 +66,6 @@ export function reserveUniqueFileName(fileName: string, taken: Set<string>): str
   return dot > 0 ? reserve(fileName.slice(0, dot), fileName.slice(dot), taken) : reserve(fileName, '', taken);
 }
 
-/**
- * Whether a document was a result at least three times, by what its name got each time: "scan (2) (2) (2).pdf". Then the
- * results of a workflow come back to it, perhaps through another account, whose workflows nobody here can see.
- */
-export const keepsComingBack = (fileName: string): boolean =>
-  /(?:(?: \(\d+\)){3}|(?:_part\d+){3})(?:\.[^.]*)?$/.test(fileName);
-
 /** The last number that each name of a set got, so that a thousand equal names don't each count from 2 again. */
 const lastNumbers = new WeakMap<Set<string>, Map<string, number>>();
 

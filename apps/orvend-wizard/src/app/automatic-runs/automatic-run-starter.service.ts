@@ -20,7 +20,6 @@ import {
   firstBlockerLine,
   fromPersistedSteps,
   isKnownStep,
-  keepsComingBack,
   stepFilesOf,
   validateWorkflow,
   workflowHasCloudOnlySteps,
@@ -97,7 +96,6 @@ export class AutomaticRunStarter {
       this.gate.outOfReach() ??
       (folders && folderProblem(folders)) ??
       endlessWatchReason(wayBack) ??
-      (cause !== 'person' && attempt.waitingFiles.some(keepsComingBack) ? 'results-come-back' : undefined) ??
       // Last, since what comes to a workflow that was stopped for one of these may be results.
       (cause === 'person' ? undefined : hold);
     if (reason) return { started: false, reason };

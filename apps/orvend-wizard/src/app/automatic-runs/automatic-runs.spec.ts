@@ -260,17 +260,6 @@ describe('new files in a watched folder', () => {
     ]);
   });
 
-  it('end the watch when they are results that keep coming back, and run if somebody wants it', async () => {
-    const window = await TestWindow.open(oneWorkflow());
-    for (const name of ['Report (2022) (2).pdf', 'Book_part1_part2 (2).pdf']) {
-      await window.arrive('a', `/in-a/${name}`);
-      await window.finish(window.runs.at(-1)!);
-    }
-    for (const name of ['one (2) (2) (2).pdf', 'Book_part1_part1_part1.pdf']) await window.arrive('a', `/in-a/${name}`);
-    expect([window.runs.length, window.main.sent('watch:remove')]).toEqual([2, ['a', 'a']]);
-    expect(window.stored['savedWorkflows']).toMatchObject([{ watchEnabled: false, watchStopped: 'results-come-back' }]);
-  });
-
   it('take the place of those that failed or waited under the same name', async () => {
     const window = await TestWindow.open(oneWorkflow());
     await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');
