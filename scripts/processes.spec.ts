@@ -26,7 +26,8 @@ it('ends what runs a script, and waits until it has saved', async () => {
     await once(child.stdout, 'data');
     return child.pid!;
   };
-  const [, other] = [await start('main.js'), await start('other.js')];
+  await start('main.js');
+  const other = await start('other.js');
   expect(await endProcessesOf(script)).toEqual([]);
   expect(readFileSync(join(folder, 'main.js.saved'), 'utf8')).toBe('saved');
   expect([processesOf(script), processesOf(join(folder, 'other.js'))]).toEqual([[], [other]]);

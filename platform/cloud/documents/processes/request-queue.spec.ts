@@ -16,7 +16,11 @@ it('lets two work at once, keeps the order of the others, and forgets those who 
       })
       .catch(() => undefined);
 
-  const [a, , , , e] = [run('a'), run('b'), run('c', leaving.signal), run('d'), run('e')];
+  const a = run('a');
+  void run('b');
+  void run('c', leaving.signal);
+  void run('d');
+  const e = run('e');
   leaving.abort();
   await Promise.resolve();
   expect(started).toEqual(['a', 'b']);

@@ -163,7 +163,8 @@ interface Piece {
 /** One path may draw many things, each from another point. */
 function piecesOf({ handle, matrix }: PageObject, upright: Upright): Piece[] {
   const pieces: Piece[] = [];
-  let [start, last]: Area[] = [];
+  let start: Area | undefined;
+  let last: Area | undefined;
   const count = Math.min(lib.FPDFPath_CountSegments(handle), SHAPES.mostSegments);
   for (let index = 0; index < count; index += 1) {
     const segment = lib.FPDFPath_GetPathSegment(handle, index);
