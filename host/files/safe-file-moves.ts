@@ -44,9 +44,14 @@ export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promi
  * Writes the copy as any new file: `copyFile` would give it the source's rights in place of those that its folder gives,
  * so that colleagues couldn't use it.
  */
-async function copyWhole(source: string, target: string, name?: string): Promise<void> {
+async function copyWhole(
+  source: string,
+  target: string,
+  { unfinished: name, beforeNaming }: MoveTerms = {},
+): Promise<void> {
   const copy = async (unfinished: string): Promise<void> => {
     await pipeline(createReadStream(source, AT_ONCE), createWriteStream(unfinished, { ...AT_ONCE, flags: 'wx' }));
+    await beforeNaming?.(unfinished);
     await renameNew(unfinished, target);
   };
   await finishFirst(target, copy, name);
@@ -79,20 +84,17 @@ interface MoveTerms {
   readonly within?: string;
   /** Its name beside the target as long as it isn't whole there. */
   readonly unfinished?: string;
+  /** Gets the path of the whole copy, which has its name for others only after that. */
+  readonly beforeNaming?: (copy: string) => Promise<void>;
 }
 
 /** Moves a file that `paths` allows, like `renameWhole`. */
-export function moveNew(
-  paths: Paths,
-  source: string,
-  target: string,
-  { within, unfinished }: MoveTerms = {},
-): Promise<void> {
-  const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to, unfinished));
+export function moveNew(paths: Paths, source: string, target: string, terms: MoveTerms = {}): Promise<void> {
+  const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to, terms));
   // A linked file would keep the rights that it had among the temporary files.
   const move = (from: string, to: string): Promise<void> =>
-    renameWhole(from, to, () => copyTo(to), within === undefined);
-  return withEntry(paths, source, (from) => withEntry(paths, target, (to) => move(from, to), within));
+    renameWhole(from, to, () => copyTo(to), terms.within === undefined);
+  return withEntry(paths, source, (from) => withEntry(paths, target, (to) => move(from, to), terms.within));
 }
 
 /**

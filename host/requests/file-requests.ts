@@ -79,7 +79,7 @@ export function registerFileHandlers(registry: RequestRegistry, paths: PagePaths
     if (found?.kind !== 'file') throw new RequestError('ENOENT', 'ENOENT: Source file not found');
     if (taken) throw destinationExists();
     await orFail('move', target, () =>
-      result ? results.save(result, source, found.size, target) : moveNew(guard, source, target),
+      result ? results.save(result, source, target) : moveNew(guard, source, target),
     );
   });
 

@@ -61,7 +61,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     registerAuthHandlers(this, this.auth, this.api, push);
     registerLlmHandlers(this, this.llm);
     registerDialogHandlers(this, this.desktop, this.guard, this.drives);
-    registerPathHandlers(this, this.guard, this.drives.looks, dataFolder);
+    registerPathHandlers(this, this.guard, this.drives.looks, dataFolder, this.settings);
     registerShellHandlers(this, this.desktop, this.guard, this.drives.looks);
     registerLogHandlers(this, dataFolder, this.windows.pageFolder);
     registerAnalyticsHandlers(this, (stepIndex) => {

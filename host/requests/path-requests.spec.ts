@@ -50,7 +50,7 @@ const REFUSED = 'EACCES: Path not allowed';
 
 const register = (): void => {
   const readers = { pageSizes: { read: readPageSizes }, pdfs: { problemOf: problemOfPdf } };
-  registerPathHandlers(registry, guard, looksFromHere, at('data'), readers);
+  registerPathHandlers(registry, guard, looksFromHere, at('data'), { mayBeOutdated: false }, readers);
 };
 
 beforeEach(async () => {

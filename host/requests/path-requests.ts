@@ -15,10 +15,11 @@ export function registerPathHandlers(
   guard: PathGuard,
   looks: Looks,
   dataFolder: string,
+  settings: { readonly mayBeOutdated: boolean },
   readers?: DocumentReaders,
 ): void {
   const paths = new PagePaths(guard, looks);
-  const results = new RunResults(dataFolder, guard, looks);
+  const results = new RunResults(dataFolder, guard, looks, settings);
   registerDocumentHandlers(registry, paths, dataFolder, readers);
   registerFileHandlers(registry, paths, results);
   registerFolderHandlers(registry, paths);

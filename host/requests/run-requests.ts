@@ -35,7 +35,7 @@ export function registerRunHandlers(
 ): void {
   registry.handle('run:begin', (argument) => {
     const { runId: id, documents, resultsFolder } = read(runToNote, argument, 'Invalid run');
-    results.makeRoom(id, documents, resultsFolder);
+    return results.begin(id, documents, resultsFolder);
   });
   registry.handle('run:documents-done', (argument) => results.documentsDone(read(runIds, argument, 'Invalid runs')));
   registry.handle('run:forget', (argument) => results.forget(read(runId, argument, 'Invalid run')));

@@ -1,10 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { RunResult } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { useRunFixture } from '../../libs/workflow/utils/runner/testing/run-fixture';
 import { Drives } from '../files/drives';
 import { errorCode } from '../tools/error-message';
 import { looksFromHere } from '../folder-looks';
+import type { Looks } from '../folder-looks';
 import { RunResults } from './run-results';
 import { withDriveAt } from '../testing/drive';
 import { eventually } from '../testing/eventually';
@@ -15,9 +17,14 @@ const yes = () => Promise.resolve(true);
 const guard = { allows: yes, allowsEntry: yes, covers: yes };
 let results: RunResults;
 
+/** Starts as after a kill, when only the notes on disk are left. */
+const startAgain = (looks: Looks = looksFromHere, mayBeOutdated = false): void => {
+  results = new RunResults(at('data'), guard, looks, { mayBeOutdated });
+};
+
 beforeEach(() => {
   for (const folder of ['work', 'out']) mkdirSync(at(folder));
-  results = new RunResults(at('data'), guard, looksFromHere);
+  startAgain();
 });
 
 type Saved = Partial<RunResult> & { readonly as?: string };
@@ -26,11 +33,7 @@ type Saved = Partial<RunResult> & { readonly as?: string };
 const save = async (name: string, { as = name, ...more }: Saved = {}): Promise<void> => {
   writeFileSync(at('work', name), name);
   const result = { runId: 'run', resultsFolder: at('out'), set: 0, ...more };
-  await results.save(result, at('work', name), name.length, at('out', as));
-};
-/** Starts as after a kill, when only the notes on disk are left. */
-const startAgain = (): void => {
-  results = new RunResults(at('data'), guard, looksFromHere);
+  await results.save(result, at('work', name), at('out', as));
 };
 const notes = (): string => readFileSync(at('data/run-results/run'), 'utf8');
 /** Removes the last lines of the notes, as if the process had ended before writing them. */
@@ -66,8 +69,21 @@ describe('a run that was cut off', () => {
     writeFileSync(at('out', unfinished), 'a.pdf');
     writeFileSync(at('out/a.pdf'), '');
     expect([await done(), readdirSync(at('out'))]).toEqual([[], []]);
-    writeFileSync(at('out/a.pdf'), 'of somebody else');
-    expect(await done()).toEqual([]);
+  });
+
+  it('has no result in the file that somebody else has saved under its name since, which stays', async () => {
+    await save('a.pdf', { completes: ['/in/a.pdf'] });
+    for (const name of ['b1.pdf', 'b2.pdf']) await save(name, { set: 1 });
+    cutNotes(1);
+    const others = ['a.pdf', 'b1.pdf'];
+    for (const name of others) {
+      rmSync(at('out', name));
+      await wait(10);
+      writeFileSync(at('out', name), name);
+    }
+    writeFileSync(at('data/run-results/run'), notes().replace('"state":"saved"', '"state":"naming"'));
+    startAgain();
+    expect([await done(), readdirSync(at('out')).sort()]).toEqual([[], others]);
   });
 
   it('takes back the parts of a document that lacks some, and nothing else', async () => {
@@ -82,13 +98,29 @@ describe('a run that was cut off', () => {
     expect(readdirSync(at('out')).sort()).toEqual(['a2.pdf', 'b1.pdf', 'b2.pdf', 'row.pdf']);
   });
 
+  it('takes them back later if their drive is missing, however many starts that takes', async () => {
+    const looks = new Drives(
+      at('data'),
+      withDriveAt(at('out'), () => isMounted),
+    ).looks;
+    let isMounted = true;
+    startAgain(looks);
+    for (const name of ['a1.pdf', 'a2.pdf']) await save(name);
+    isMounted = false;
+    for (let start = 0; start < 2; start++) {
+      startAgain(looks);
+      expect(await done()).toEqual([]);
+      await results.forget('run');
+    }
+    expect(readdirSync(at('out'))).toHaveLength(2);
+    isMounted = true;
+    await results.begin('next', ['/in/a.pdf'], at('out'));
+    expect(readdirSync(at('out'))).toEqual([]);
+  });
+
   it('keeps its results when its notes are from a backup: it may have made all of them since', async () => {
     for (const name of ['a1.pdf', 'a2.pdf']) await save(name);
-    await eventually(() => expect(notes().match(/"saved"/g)).toHaveLength(2));
-    const backup = notes();
-    rmSync(at('data/run-results/run'));
-    writeFileSync(at('data/run-results/run'), backup);
-    startAgain();
+    startAgain(looksFromHere, true);
     expect([await done(), readdirSync(at('out')).sort()]).toEqual([[], ['a1.pdf', 'a2.pdf']]);
   });
 
@@ -106,15 +138,15 @@ describe('a run that was cut off', () => {
 
   it('has its notes, however full the disk has become since its start', async () => {
     const documents = Array.from({ length: 20 }, (_, i) => at('in', `${'ü'.repeat(i)}.pdf`));
-    results.makeRoom('run', documents, at('out'));
+    await results.begin('run', documents, at('out'));
     const { size } = statSync(at('data/run-results/run'));
     for (const [i, path] of documents.entries()) await save(`${'ü'.repeat(i)}.pdf`, { set: i, completes: [path] });
     expect(statSync(at('data/run-results/run')).size).toBe(size);
     startAgain();
     expect(await done()).toEqual(documents);
     writeFileSync(at('no folder'), '');
-    const full = new RunResults(at('no folder'), guard, looksFromHere);
-    expect(() => full.makeRoom('run', documents, at('out'))).toThrow('ENOTDIR');
+    const full = new RunResults(at('no folder'), guard, looksFromHere, { mayBeOutdated: false });
+    await expect(full.begin('run', documents, at('out'))).rejects.toThrow('ENOTDIR');
   });
 
   it('saves nothing more once its page’s successor has asked', async () => {
@@ -143,7 +175,7 @@ describe('a run that saves here', () => {
     fixture.host.files.move = async (source, target, result) => {
       if (!result) return move(source, target);
       if (Object.keys(fixture.contentOf('out')).length === count) atEnd();
-      return results.save({ ...result, runId: 'run' }, source, statSync(source).size, target);
+      return results.save({ ...result, runId: 'run' }, source, target);
     };
   };
 
@@ -194,7 +226,7 @@ describe('the results folder', () => {
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {
     let isMounted = true;
     const plain = withDriveAt(at('out'), () => isMounted);
-    results = new RunResults(at('data'), guard, new Drives(at('data'), plain).looks);
+    startAgain(new Drives(at('data'), plain).looks);
     await save('a.pdf');
     isMounted = false;
     await expect(save('b.pdf')).rejects.toThrow('no longer there');

@@ -1,14 +1,13 @@
-import { closeSync, fstatSync, mkdirSync, openSync, writeSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, errorCode } from '../tools/error-message';
-import { inTime } from '../folder-looks';
+import { inTime, looksFromHere } from '../folder-looks';
 import type { Looks } from '../folder-looks';
 import { isFolder } from '../files/folder-scan';
 import { withEntry } from '../files/held-files';
-import { isCopy, markOf } from '../tools/is-copy';
 import { logger } from '../tools/logger';
 import { isWithin } from '../files/path-guard';
 import type { PathGuard } from '../files/path-guard';
@@ -16,7 +15,7 @@ import { readJson } from '../tools/read-json';
 import { redactedMessage } from '../secrets/redact';
 import { moveNew, nameForUnfinished } from '../files/safe-file-moves';
 
-/** The time limit for moves that a crashed page has started, and for checking results on their drive. */
+/** The time limit for moves that a crashed page has started, and for a look at the results' drive. */
 const PATIENCE_MS = 3_000;
 
 export const resultSource = z.union([
@@ -28,17 +27,15 @@ export const resultSource = z.union([
 const line = z.object({
   set: z.number(),
   path: z.string(),
-  /** "saving" is written before the move, and one of the other states after it. */
-  state: z.enum(['saving', 'saved', 'taken', 'failed']),
-  size: z.number().catch(0),
-  /** What the result is called beside its path while it is copied there. */
+  /** "saving" is written before a result is copied, "naming" before its copy gets the name, and the others after that. */
+  state: z.enum(['saving', 'naming', 'saved', 'taken', 'failed']),
+  /** What the copy is called beside its path until it is whole. */
   unfinished: z.string().exactOptional(),
+  /** The size and last write of the whole copy: somebody else may give its name to another file. */
+  file: z.string().exactOptional(),
   completes: z.array(resultSource).readonly().exactOptional(),
 });
 type Line = z.output<typeof line>;
-
-/** The first line of the notes. */
-const head = z.object({ mark: z.number() });
 
 /** The notes of one run, which go on at `end`; behind it there may be room that was taken ahead. */
 interface Notes {
@@ -49,8 +46,11 @@ interface Notes {
 /** Failures after which the run saves the result under another name. */
 const OTHER_NAME: readonly unknown[] = ['destination-exists', 'name-refused'];
 
-/** What a note takes beside the paths in it; each document gets two. */
-const NOTE_BYTES = 210;
+/** What a document's three notes take beside the paths in them. */
+const NOTES_BYTES = 300;
+
+/** The notes on results that have to go as soon as their drive is there. */
+const LEFT = 'left';
 
 /** The results that belong together, by their paths. */
 type ResultSet = Map<string, Line>;
@@ -72,7 +72,8 @@ export class RunResults {
   constructor(
     dataFolder: string,
     private readonly guard: Pick<PathGuard, 'allows' | 'allowsEntry' | 'covers'>,
-    private readonly looks: Pick<Looks, 'entry'>,
+    private readonly looks: Pick<Looks, 'entry' | 'fileStates'>,
+    private readonly settings: { readonly mayBeOutdated: boolean },
   ) {
     this.#notes = join(dataFolder, 'run-results');
     this.#leftBehind = readdir(this.#notes).catch(() => []);
@@ -82,9 +83,9 @@ export class RunResults {
    * Takes the room for a run's notes, so that a disk that fills up meanwhile can't keep any from being written. Fails
    * when there is no room: if the run were cut off, nobody would know which documents it has done.
    */
-  makeRoom(runId: string, documents: readonly string[], resultsFolder: string): void {
-    const longest = Buffer.byteLength(JSON.stringify(resultsFolder)) + NOTE_BYTES;
-    const bytes = documents.reduce((sum, path) => sum + 3 * Buffer.byteLength(JSON.stringify(path)) + 2 * longest, 0);
+  async begin(runId: string, documents: readonly string[], resultsFolder: string): Promise<void> {
+    const fixed = 3 * Buffer.byteLength(JSON.stringify(resultsFolder)) + NOTES_BYTES;
+    const bytes = documents.reduce((sum, path) => sum + 4 * Buffer.byteLength(JSON.stringify(path)) + fixed, 0);
     try {
       const notes = this.#open(runId);
       // A disk that is almost full takes a part without a word.
@@ -94,17 +95,19 @@ export class RunResults {
       void this.forget(runId);
       throw error;
     }
+    // Their drive may be back, and the run may have the same documents.
+    await this.#takeBack([]);
   }
 
   /** Never replaces a file or creates the results folder: when it is missing, its drive may have been unplugged. */
-  async save(result: RunResult, source: string, size: number, target: string): Promise<void> {
+  async save(result: RunResult, source: string, target: string): Promise<void> {
     const { runId, resultsFolder } = result;
     if (!isWithin(dirname(target), resultsFolder)) throw new Error('The result lies outside its folder');
     if (!(await isFolder(this.looks, resultsFolder))) throw folderMissing();
     if (this.#cutOff.has(runId)) throw new Error('The run was cut off');
     const moving = this.#moving.get(runId) ?? new Set();
     this.#moving.set(runId, moving);
-    const move = this.#move(result, source, size, target);
+    const move = this.#move(result, source, target);
     moving.add(move);
     try {
       await move;
@@ -117,10 +120,12 @@ export class RunResults {
   }
 
   /** What the given runs finished before their page was lost. Deletes old notes of other runs. */
-  async documentsDone(runIds: readonly string[]): Promise<Record<string, ResultSource[]>> {
-    const done = await Promise.all(runIds.map(async (id) => [id, await this.#documentsOf(id)] as const));
-    for (const name of await this.#leftBehind) if (!runIds.includes(name)) await this.forget(name);
-    return Object.fromEntries(done);
+  async documentsDone(runIds: readonly string[]): Promise<Record<string, readonly ResultSource[]>> {
+    const runs = await Promise.all(runIds.map(async (id) => ({ id, ...(await this.#settle(id)) })));
+    // After a backup, the runs may have gone on, and what they had saved in part may be whole by now.
+    if (!this.settings.mayBeOutdated) await this.#takeBack(runs.flatMap(({ left }) => left));
+    for (const name of await this.#leftBehind) if (![LEFT, ...runIds].includes(name)) await this.forget(name);
+    return Object.fromEntries(runs.map(({ id, done }) => [id, done]));
   }
 
   /** Called once History contains the end of the run. */
@@ -130,17 +135,18 @@ export class RunResults {
     await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
   }
 
-  async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, size: number, target: string) {
+  async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, path: string): Promise<void> {
     const unfinished = nameForUnfinished();
-    const about = { set, path: target, size, unfinished, ...(completes && { completes }) };
-    this.#note(runId, { ...about, state: 'saving' });
+    const beforeNaming = async (copy: string): Promise<void> =>
+      this.#note(runId, { set, path, state: 'naming', file: await stateOf(looksFromHere, copy) });
+    this.#note(runId, { set, path, state: 'saving', unfinished, ...(completes && { completes }) });
     try {
-      await moveNew(this.guard, source, target, { within: resultsFolder, unfinished });
+      await moveNew(this.guard, source, path, { within: resultsFolder, unfinished, beforeNaming });
     } catch (error) {
-      this.#note(runId, { ...about, state: OTHER_NAME.includes(errorCode(error)) ? 'taken' : 'failed' });
+      this.#note(runId, { set, path, state: OTHER_NAME.includes(errorCode(error)) ? 'taken' : 'failed' });
       throw error;
     }
-    this.#note(runId, { set, path: target, size, state: 'saved' });
+    this.#note(runId, { set, path, state: 'saved' });
   }
 
   #note(runId: string, text: Line): void {
@@ -157,10 +163,8 @@ export class RunResults {
     const open = this.#files.get(runId);
     if (open !== undefined) return open;
     mkdirSync(this.#notes, { recursive: true });
-    const file = openSync(join(this.#notes, runId), 'w', 0o600);
-    const notes = { file, end: 0 };
+    const notes = { file: openSync(join(this.#notes, runId), 'w', 0o600), end: 0 };
     this.#files.set(runId, notes);
-    notes.end = writeSync(file, `${JSON.stringify({ mark: markOf(fstatSync(file)) })}\n`);
     return notes;
   }
 
@@ -170,55 +174,72 @@ export class RunResults {
     if (open) closeSync(open.file);
   }
 
-  async #documentsOf(runId: string): Promise<ResultSource[]> {
+  /** Answers what the run has completed, and the results of documents that it has completed in part. */
+  async #settle(runId: string): Promise<{ done: readonly ResultSource[]; left: readonly Line[] }> {
     this.#cutOff.add(runId);
     await inTime(Promise.allSettled([...(this.#moving.get(runId) ?? [])]), PATIENCE_MS).catch(() => undefined);
-    const notes = join(this.#notes, runId);
-    const text = await readFile(notes, 'utf8').catch(() => '');
-    // The run may have gone on after the backup, and its results be whole by now.
-    const mayRemove = !(await isCopy(notes, readJson(text.split('\n', 1)[0] ?? '', head)?.mark));
-    const done = await Promise.all([...setsIn(text)].map((set) => this.#settle(set, mayRemove)));
-    return done.flat();
+    const done: ResultSource[] = [];
+    const left: Line[] = [];
+    for (const results of await this.#setsOf(runId)) {
+      const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isThere(one)));
+      const last = results.find(({ completes }) => completes);
+      if (last?.completes && !there.includes(false)) {
+        done.push(...last.completes);
+        if (last.state !== 'saved') await this.#removeCopy(last);
+      } else left.push(...results);
+    }
+    return { done, left };
   }
 
-  /** Answers what a set of results completes. If results are missing, those already saved are removed. */
-  async #settle(set: ResultSet, mayRemove: boolean): Promise<readonly ResultSource[]> {
-    const results = [...set.values()];
-    if (mayRemove) for (const one of results) if (one.state === 'saving') await this.#removeUnfinished(one);
-    const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
-    const last = results.find(({ completes }) => completes);
-    if (last?.completes && !there.includes(false)) return last.completes;
-    // After a failure, the run itself has removed the results saved before.
-    if (!mayRemove || results.some(({ state }) => state === 'failed')) return [];
-    for (const one of results) if (await this.#isSaved(one)) await this.#remove(one.path);
-    return [];
+  async #setsOf(notes: string): Promise<Line[][]> {
+    return setsIn(await readFile(join(this.#notes, notes), 'utf8').catch(() => ''));
   }
 
-  async #removeUnfinished({ path, size, unfinished }: Line): Promise<void> {
-    if (!unfinished) return;
-    const left = join(dirname(path), basename(unfinished));
-    // On disks without hard links, an empty file holds the name until the whole one takes it.
-    const holdsName = (await this.#isSaved({ path: left, size })) && (await this.#isSaved({ path, size: 0 }));
-    for (const file of [left, ...(holdsName ? [path] : [])]) await this.#remove(file);
+  /** Removes results of documents that run again. What lies on a missing drive goes before a later run. */
+  async #takeBack(results: readonly Line[]): Promise<void> {
+    const left = [...(await this.#setsOf(LEFT)).flat(), ...results];
+    if (left.length > 0) await this.forget(LEFT);
+    await Promise.all(
+      left.map(async (one) => {
+        const isInReach = await inTime(isFolder(this.looks, dirname(one.path)), PATIENCE_MS).catch(() => false);
+        if (isInReach) await this.#remove(one);
+        else this.#note(LEFT, one);
+      }),
+    );
   }
 
-  async #remove(path: string): Promise<void> {
+  async #remove(result: Line): Promise<void> {
+    await this.#removeCopy(result);
+    // On disks without hard links, an empty file holds the name until the copy takes it.
+    const holdsName = result.state === 'naming' && (await this.#stateOf(result.path)).startsWith('0 ');
+    if (holdsName || (await this.#isThere(result))) await this.#unlink(result.path);
+  }
+
+  async #removeCopy({ path, unfinished }: Line): Promise<void> {
+    if (unfinished) await this.#unlink(join(dirname(path), unfinished));
+  }
+
+  async #unlink(path: string): Promise<void> {
     if (await this.guard.allowsEntry(path)) await withEntry(this.guard, path, unlink, path).catch(() => undefined);
   }
 
-  #isSaved({ path, size }: Pick<Line, 'path' | 'size'>): Promise<boolean> {
-    return inTime(this.looks.entry(path), PATIENCE_MS).then(
-      (found) => found?.kind === 'file' && found.size === size,
-      () => false,
-    );
+  async #isThere({ path, file }: Line): Promise<boolean> {
+    return file !== undefined && (await this.#stateOf(path)) === file;
+  }
+
+  #stateOf(path: string): Promise<string> {
+    return inTime(stateOf(this.looks, path), PATIENCE_MS).catch(() => '');
   }
 }
+
+const stateOf = async (looks: Pick<Looks, 'fileStates'>, path: string): Promise<string> =>
+  (await looks.fileStates(dirname(path), [basename(path)]))[0] ?? '';
 
 const folderMissing = (): RequestError =>
   new RequestError('results-folder-missing', 'The results folder is no longer there');
 
 /** The last note about each result, in sets. Lines that were cut off are ignored. */
-function setsIn(text: string): Iterable<ResultSet> {
+function setsIn(text: string): Line[][] {
   const sets = new Map<number, ResultSet>();
   for (const written of text.split('\n')) {
     const note = readJson(written, line);
@@ -229,5 +250,5 @@ function setsIn(text: string): Iterable<ResultSet> {
     if (note.state === 'taken') set.delete(note.path);
     else set.set(note.path, { ...set.get(note.path), ...note });
   }
-  return sets.values();
+  return [...sets.values()].map((set) => [...set.values()]);
 }

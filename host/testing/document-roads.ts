@@ -31,7 +31,7 @@ export class DocumentRoads {
     };
     const problemOf = (file: string): Promise<null> => read(file).then(() => null);
     const readers = { pageSizes: { read }, pdfs: { problemOf } };
-    registerPathHandlers(registry as never, guard, looksFromHere, dataFolder, readers);
+    registerPathHandlers(registry as never, guard, looksFromHere, dataFolder, { mayBeOutdated: false }, readers);
   }
 
   /** Each reads the document and answers what it has got hold of. */
