@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { readDeployment } from './deployment.mjs';
-import { localFolder, root } from './setup.mjs';
+import { localFolder, root, SetupError } from './setup.mjs';
 
 /**
- * Starts `platform/cloud` at the addresses that the local build uses, and waits until it answers. When others have it
- * running, the new process ends at once, and the application uses theirs.
+ * Starts `platform/cloud` at the addresses that the local build uses, and waits until it answers. Fails when it doesn't:
+ * whoever has taken its place would get the stored sign-in.
  * @param {string[]} [extra] further arguments
  * @param {NodeJS.ProcessEnv} [env]
  */
@@ -24,9 +24,9 @@ export async function startLocalServices(extra = [], env = process.env) {
     env,
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
-  await new Promise((resolve) => {
+  await new Promise((resolve, reject) => {
     services.once('message', resolve);
-    services.once('exit', resolve);
+    services.once('exit', () => reject(new SetupError('The application doesn’t start without its local services.')));
   });
   return services;
 }

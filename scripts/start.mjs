@@ -60,9 +60,12 @@ async function runApplication(env) {
     });
   }
   // Waits for them: the application renews the stored sign-in at once, and would take itself for offline.
-  const services = await startLocalServices([], env);
-  if (isEnding) {
-    services.kill();
+  const services = await startLocalServices([], env).catch((error) => {
+    if (!isEnding) throw error;
+    return undefined;
+  });
+  if (!services || isEnding) {
+    services?.kill();
     return 0;
   }
   application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
