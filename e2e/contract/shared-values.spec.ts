@@ -10,6 +10,7 @@ import { MAX_UPLOAD_BYTES } from '../../host/cloud/multipart';
 import { SUPPORTED_EXTENSIONS } from '../../host/folder-looks';
 import * as engine from '../../host/local-engine';
 import { unquoted } from '../../host/secrets/unquoted';
+import { isSealed } from '../../host/settings-store/letter-box';
 import { runSettingsMigrations } from '../../host/settings-store/settings-migrations';
 import { MAX_RUN_HISTORY, overDefaults, withinLimit } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
@@ -34,6 +35,12 @@ describe('main process and page agree on', () => {
     const quoted = ['a&amp;b+%C3%B6', '\\u0026quot;\\\\\\"', '%2526#39;&Ouml;&#x26;', '100%'];
     expect(quoted.map(unquoted)).toEqual(['a&b ö', '""', "'Ö&", '100%']);
     expect(quoted.map(page.unquoted)).toEqual(quoted.map(unquoted));
+  });
+
+  it('which passwords are locked', () => {
+    const texts = ['orvend-sealed-1:YQ==', 'orvend-boxed-1:YQ==', 'orvend', 'a orvend-sealed-1:', ''];
+    expect(texts.map(page.isLockedPassword)).toEqual([true, true, false, false, false]);
+    expect(texts.map(isSealed)).toEqual(texts.map(page.isLockedPassword));
   });
 
   it('the settings of a fresh install', () => {

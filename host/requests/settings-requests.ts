@@ -20,15 +20,7 @@ export function registerSettingsHandlers(
   registry: RequestRegistry,
   settings: Pick<
     SettingsStore,
-    | 'loadWarning'
-    | 'mayBeOutdated'
-    | 'workflowsForPage'
-    | 'lateWorkflows'
-    | 'chatsForPage'
-    | 'lateChats'
-    | 'get'
-    | 'getAll'
-    | 'setAll'
+    'loadWarning' | 'mayBeOutdated' | 'latePasswords' | 'chatsForPage' | 'lateChats' | 'get' | 'getAll' | 'setAll'
   >,
   api: { invalidateToken(): void },
   guard: Pick<PathGuard, 'allows' | 'knows'>,
@@ -38,8 +30,7 @@ export function registerSettingsHandlers(
     if (argument === undefined || argument === null || argument === '') return withoutLongLists(settings.getAll());
     if (argument === 'loadWarning') return settings.loadWarning;
     if (argument === 'mayBeOutdated') return settings.mayBeOutdated;
-    if (argument === 'savedWorkflows') return settings.workflowsForPage();
-    if (argument === 'lateWorkflows') return settings.lateWorkflows();
+    if (argument === 'latePasswords') return settings.latePasswords();
     if (argument === 'assistantConversations') return settings.chatsForPage();
     if (argument === 'lateConversations') return settings.lateChats();
     const { data: key } = settingsKey.safeParse(argument);

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import * as z from 'zod';
 import { writeFileAtomic } from '../tools/atomic-file';
+import { isGone } from '../tools/error-message';
 import { logger } from '../tools/logger';
 import { readJson } from '../tools/read-json';
 import { redactedMessage } from '../secrets/redact';
@@ -46,8 +47,11 @@ export interface SealedList {
  */
 export class LetterBox {
   readonly #file: string;
-  /** First comes that of the key store that opened last; others may open again with the one that they belong to. */
-  #pairs: readonly KeyPair[];
+  /**
+   * First comes that of the key store that opened last; others may open again with the one that they belong to. Null when
+   * the file can't be read: new pairs in its place would keep its texts closed for ever.
+   */
+  #pairs: readonly KeyPair[] | null;
 
   constructor(
     dataFolder: string,
@@ -62,7 +66,7 @@ export class LetterBox {
   put(text: string): string | null {
     const sealed = this.#seal(text);
     if (sealed !== null) return sealed;
-    const [pair] = this.#pairs;
+    const [pair] = this.#pairs ?? [];
     if (!pair) return null;
     const own = generateKeyPairSync('x25519');
     const to = createPublicKey({ key: Buffer.from(pair.publicKey, 'base64'), ...PUBLIC });
@@ -77,7 +81,7 @@ export class LetterBox {
   take(sealed: string): string | null {
     if (!sealed.startsWith(BOXED)) return this.#unseal(sealed);
     const bytes = Buffer.from(sealed.slice(BOXED.length), 'base64');
-    for (const pair of this.#pairs) {
+    for (const pair of this.#pairs ?? []) {
       const key = this.#privateKeyOf(pair);
       const text = key && opened(bytes, key);
       if (text !== null) return text;
@@ -111,9 +115,11 @@ export class LetterBox {
 
   /** Puts a pair first that this key store can open. */
   #prepare(): void {
-    const own = this.#pairs.find((pair) => this.#privateKeyOf(pair)) ?? this.#newPair();
-    if (!own || own === this.#pairs[0]) return;
-    const pairs = [own, ...this.#pairs.filter((pair) => pair !== own)];
+    const known = this.#pairs;
+    if (!known) return;
+    const own = known.find((pair) => this.#privateKeyOf(pair)) ?? this.#newPair();
+    if (!own || own === known[0]) return;
+    const pairs = [own, ...known.filter((pair) => pair !== own)];
     try {
       writeFileAtomic(this.#file, JSON.stringify(pairs), { backup: 'new' });
       this.#pairs = pairs;
@@ -147,14 +153,18 @@ const sharedKey = (privateKey: KeyObject, publicKey: KeyObject, sender: Buffer):
   Buffer.from(hkdfSync('sha256', diffieHellman({ privateKey, publicKey }), sender, 'orvend letter box', 32));
 
 /** Without its pairs, what was stored in locked times would never open again, so the backup holds them too. */
-function readPairs(file: string): readonly KeyPair[] {
+function readPairs(file: string): readonly KeyPair[] | null {
+  const problems: string[] = [];
   for (const path of [file, `${file}.bak`]) {
     try {
       const pairs = readJson(readFileSync(path, 'utf8'), keyPairs);
       if (pairs) return pairs;
-    } catch {
-      // Missing, or held by another program.
+      problems.push('It is damaged');
+    } catch (error) {
+      if (!isGone(error)) problems.push(redactedMessage(error));
     }
   }
-  return [];
+  if (problems.length === 0) return [];
+  logger.warn('The keys for locked times could not be read', { problems });
+  return null;
 }

@@ -107,17 +107,10 @@ export class SettingsStore {
     return { ...this.#held };
   }
 
-  /** The workflows for the page, which writes the list back as a whole. `lateWorkflows` adds missing passwords. */
-  workflowsForPage(): unknown {
-    this.#passwords.show();
-    return this.#held['savedWorkflows'];
-  }
-
-  /** Waits for the passwords that `workflowsForPage` lacked, and answers the list with them; null if it lacked none. */
-  async lateWorkflows(): Promise<unknown> {
-    if (!this.#passwords.pageLacksSome) return null;
-    await this.#opening;
-    return this.#held['savedWorkflows'];
+  /** Waits for the workflows' passwords that were encrypted at the start, and answers them by their encrypted forms. */
+  async latePasswords(): Promise<Readonly<Record<string, string>>> {
+    if (this.#passwords.someSealed) await this.#opening;
+    return this.#passwords.opened;
   }
 
   /** The chats for the page, which writes the list back as a whole. `lateChats` answers those that are missing. */
@@ -173,7 +166,7 @@ export class SettingsStore {
     const { settings, warnings, outcome, writeBack, damagedInPlace } = loaded;
     this.#passwords.load(settings['savedWorkflows']);
     const assistantConversations = this.#chats.load(settings['assistantConversations']);
-    this.#held = { ...settings, savedWorkflows: this.#passwords.readable, assistantConversations };
+    this.#held = { ...settings, savedWorkflows: this.#passwords.list, assistantConversations };
     if (loaded.mayBeOutdated) this.#held = { ...this.#held, [OUTDATED]: true };
     this.#someClear = this.#passwords.someClear || this.#chats.someClear;
     this.#cleanRuns();
@@ -205,7 +198,7 @@ export class SettingsStore {
       chats = this.#chats.withoutWorkflows(chats, new Set(deleted));
       this.#passwords.receive(changes['savedWorkflows']);
     }
-    const sealed = { savedWorkflows: this.#passwords.readable, assistantConversations: chats };
+    const sealed = { savedWorkflows: this.#passwords.list, assistantConversations: chats };
     this.#held = { ...this.#held, ...changes, ...sealed };
     if ('runHistory' in changes) this.#held = { ...this.#held, runHistory: this.#runs.receive(changes['runHistory']) };
   }
@@ -276,7 +269,7 @@ export class SettingsStore {
     await keyStoreOpens(this.cipher);
     this.#passwords.open();
     const assistantConversations = this.#chats.open(this.#held['assistantConversations']);
-    this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
+    this.#held = { ...this.#held, savedWorkflows: this.#passwords.list, assistantConversations };
     if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
     if (this.#chats.someSealed) logger.warn('Some chats could not be opened; they stay in the file');
     const someQuoted = this.#cleanRuns();

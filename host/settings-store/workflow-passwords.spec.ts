@@ -1,9 +1,10 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { describe, expect, it, vi } from 'vitest';
 import { logger } from '../tools/logger';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SettingsStore } from './index';
+import { isSealed } from './letter-box';
 
 const at = useTempFolder();
 
@@ -72,64 +73,63 @@ it('leaves the file’s clear ones while the key store is away, and writes new o
 
 it('doesn’t bring back a password that was taken out', async () => {
   await (await start()).setAll({ savedWorkflows: [workflow(step({ userPassword: 'one' }))] });
-  const store = await start();
-  store.workflowsForPage();
-  await store.setAll({ savedWorkflows: [workflow(step({}))] });
+  await (await start()).setAll({ savedWorkflows: [workflow(step({}))] });
   expect((await start()).get('savedWorkflows')).toEqual([workflow(step({}))]);
 });
 
-describe('while the key store is locked', () => {
-  const one = { userPassword: 'one' };
-  const two = { ownerPassword: 'two', permissions: 'print' };
-  const print = { permissions: 'print' };
+describe('a password that can’t be opened', () => {
+  const protect = step({ userPassword: 'one', permissions: 'print' });
   const merge = step({ name: 'x' }, 'merge');
+  const ofStep = (store: SettingsStore, nth = 0): string => {
+    const [{ document }] = store.get('savedWorkflows') as [{ document: { steps: { parameterValues: Values }[] } }];
+    return document.steps[nth]?.parameterValues['userPassword'] ?? '';
+  };
 
-  // Steps have no ids, so the store has to find out which step is which.
-  it.each<[what: string, before: object[], written: object[], after: object[]]>([
-    [
-      'is edited',
-      [step(one), step(two)],
-      [step({ permissions: 'copy' }), step(print)],
-      [step({ ...one, permissions: 'copy' }), step(two)],
-    ],
-    ['gets another password', [step(one)], [step({ userPassword: 'new' })], [step({ userPassword: 'new' })]],
-    ['is moved', [step(one), merge, step(two)], [step(print), step({}), merge], [step(two), step(one), merge]],
-    ['is removed', [step(one), step(two)], [step(print)], [step(two)]],
-    ['is added before it', [step(two)], [step({}), step(print)], [step({}), step(two)]],
-    ['could be either of two', [step(one), step({ userPassword: 'other' })], [step({})], [step({})]],
-    ['could be the new one', [step(one)], [step({}), step({})], [step({}), step({})]],
-  ])('a password stays with its own step, or with none, when a step %s', async (_, before, written, after) => {
-    await (await start()).setAll({ savedWorkflows: [workflow(...before)] });
-    const locked = await start(new FakeKeyStore(false));
-    expect(JSON.stringify(locked.workflowsForPage())).not.toMatch(/one|two|sealed/);
-    await locked.setAll({ savedWorkflows: [workflow(...written)] });
-    expect((await start()).get('savedWorkflows')).toEqual([workflow(...after)]);
-  });
-
-  it('the page has its list at once, and the passwords as soon as somebody unlocks it', async () => {
-    const complete = [workflow(step(one), merge)];
-    await (await start()).setAll({ savedWorkflows: complete });
+  it('stays in its step, wherever that goes, until somebody opens the key store', async () => {
+    await (await start()).setAll({ savedWorkflows: [workflow(protect, merge)] });
     const keyStore = new FakeKeyStore(false);
     const store = await start(keyStore);
-    expect(store.workflowsForPage()).toEqual([workflow(step({}), merge)]);
-    const late = store.lateWorkflows();
+    const locked = ofStep(store);
+    expect([isSealed(locked), locked]).toEqual([true, expect.not.stringContaining('one')]);
+    const moved = [workflow(merge, step({ userPassword: locked, permissions: 'copy' }), step({ userPassword: 'new' }))];
+    await store.setAll({ savedWorkflows: moved });
+    const late = store.latePasswords();
     await open(keyStore);
-    expect(await late).toEqual(complete);
-
-    // The page may still write its list without the passwords. Once it has written them, leaving them out deletes them.
-    await store.setAll({ savedWorkflows: [workflow(merge, step({}))] });
-    expect(store.get('savedWorkflows')).toEqual([workflow(merge, step(one))]);
-    await store.setAll({ savedWorkflows: [workflow(merge, step(one))] });
-    await store.setAll({ savedWorkflows: [workflow(merge, step({}))] });
-    expect(store.get('savedWorkflows')).toEqual([workflow(merge, step({}))]);
-    expect(await store.lateWorkflows()).toBeNull();
+    expect(await late).toEqual({ [locked]: 'one' });
+    // The page may still write its list as it was.
+    await store.setAll({ savedWorkflows: moved });
+    for (const each of [store, await start()]) expect([ofStep(each, 1), ofStep(each, 2)]).toEqual(['one', 'new']);
   });
 
-  it('a password that another key sealed stays in the file', async () => {
-    await (await start()).setAll({ savedWorkflows: [workflow(step(one))] });
+  it('stays in the file when another key store has sealed it', async () => {
+    await (await start()).setAll({ savedWorkflows: [workflow(protect)] });
     const other = await start(new FakeKeyStore(true, 'another key'));
-    expect(other.workflowsForPage()).toEqual([workflow(step({}))]);
-    await other.setAll({ savedWorkflows: [workflow(merge, step({}))] });
-    expect((await start()).get('savedWorkflows')).toEqual([workflow(merge, step(one))]);
+    expect([isSealed(ofStep(other)), await other.latePasswords()]).toEqual([true, {}]);
+    await other.setAll({ savedWorkflows: [workflow(merge, step({ userPassword: ofStep(other) }))] });
+    expect(ofStep(await start(), 1)).toBe('one');
+  });
+
+  // It was typed in a locked time, so only the letter box can open it.
+  it.each([
+    ['damaged', () => writeFileSync(at('letter-box.json'), '[{'), 1],
+    ['out of reach', () => mkdirSync(at('letter-box.json')), 1],
+    ['lost', () => undefined, 0],
+  ])('is no missing one, and its keys stay, when the letter box is %s', async (_, replace, warnings) => {
+    const warn = vi.spyOn(logger, 'warn').mockReturnValue();
+    await start();
+    const typed = await start(new FakeKeyStore(false));
+    await typed.setAll({ savedWorkflows: [workflow(protect)] });
+    const keys = text('letter-box.json');
+    rmSync(at('letter-box.json.bak'));
+    warn.mockClear();
+    rmSync(at('letter-box.json'));
+    replace();
+    expect(isSealed(ofStep(await start()))).toBe(true);
+    const about = 'The keys for locked times could not be read';
+    expect(warn.mock.calls.filter(([said]) => said === about)).toHaveLength(warnings);
+    if (warnings === 0) return;
+    rmSync(at('letter-box.json'), { recursive: true });
+    writeFileSync(at('letter-box.json'), keys);
+    expect(ofStep(await start())).toBe('one');
   });
 });

@@ -1,37 +1,33 @@
 import { hidePassword } from '../secrets/redact';
 import { isSealed } from './letter-box';
 import type { LetterBox, SealedList } from './letter-box';
-import { findOrigins, mapSteps } from './workflow-steps';
-import type { StoredStep } from './workflow-steps';
+import { mapSteps } from './workflow-steps';
 
 /**
- * The saved workflows, whose steps can contain passwords: encrypted in the file, readable in memory. A password that
- * can't be decrypted is missing in the page's list, so it is added to its step again when the page saves.
+ * The saved workflows, whose steps can contain passwords: encrypted in the file, readable in memory. One that the key
+ * store hasn't opened stays encrypted in memory and in the page, so that no step runs as if it had none.
  */
 export class WorkflowPasswords {
-  /** The workflows, with encrypted values where the key store hasn't opened yet. */
   #list: unknown = [];
-  #readable: unknown = [];
+  #someSealed = false;
   #sealed: SealedList | null = null;
   /** Passwords that were unencrypted in the file and stay so until the key store opens. */
   #clearInFile: ReadonlySet<string> = new Set();
-  #pageHasList = false;
-  /** Workflows whose passwords were opened after the page had got the list without them. */
-  readonly #late = new Set<unknown>();
+  /** What was opened since the start, by its encrypted form, which the page may still have. */
+  readonly #opened = new Map<string, string>();
 
   constructor(private readonly box: Pick<LetterBox, 'put' | 'take'>) {}
 
-  /** The workflows without the passwords that are still encrypted. */
-  get readable(): unknown {
-    return this.#readable;
+  get list(): unknown {
+    return this.#list;
   }
 
   get someSealed(): boolean {
-    return this.#readable !== this.#list;
+    return this.#someSealed;
   }
 
-  get pageLacksSome(): boolean {
-    return this.someSealed || this.#late.size > 0;
+  get opened(): Readonly<Record<string, string>> {
+    return Object.fromEntries(this.#opened);
   }
 
   /** Whether passwords that an earlier version wrote are still readable in the file. */
@@ -41,11 +37,12 @@ export class WorkflowPasswords {
 
   /** Takes the list from the file. */
   load(stored: unknown): void {
-    this.#set(stored);
     const clear = new Set<string>();
-    mapPasswords(this.#readable, (password) => {
-      hidePassword(password);
-      clear.add(password);
+    this.#set(stored, (password) => {
+      if (!isSealed(password)) {
+        hidePassword(password);
+        clear.add(password);
+      }
       return password;
     });
     this.#clearInFile = clear;
@@ -53,46 +50,18 @@ export class WorkflowPasswords {
 
   /** Decrypts all passwords that the key store can decrypt now. */
   open(): void {
-    const opened = mapPasswords(this.#list, (value, workflow) => {
-      const password = isSealed(value) ? this.#decrypt(value) : null;
-      if (password !== null && this.#pageHasList) this.#late.add(workflow);
-      return password ?? value;
+    this.#set(this.#list, (value) => {
+      const password = isSealed(value) ? this.box.take(value) : null;
+      if (password === null) return value;
+      hidePassword(password);
+      this.#opened.set(value, password);
+      return password;
     });
-    this.#set(opened);
   }
 
-  /** Called when the page gets the list: a password that it lacks from then on was deleted by the person. */
-  show(): void {
-    this.#pageHasList = true;
-    this.#late.clear();
-  }
-
-  /** Takes the page's list, and adds the passwords that the page couldn't know. */
+  /** Takes the page's list. */
   receive(list: unknown): void {
-    if (!this.pageLacksSome) {
-      this.#list = this.#readable = list;
-      this.#sealed = null;
-      return;
-    }
-    const before = new Map<unknown, readonly StoredStep[]>();
-    mapSteps(this.#list, (steps, workflow) => {
-      before.set(workflow, steps);
-      return steps.map(({ parameterValues }) => parameterValues);
-    });
-    const complete = mapSteps(list, (steps, workflow) => {
-      const isLate = this.#late.delete(workflow);
-      const origins = findOrigins(steps, before.get(workflow) ?? [], looksOf);
-      return steps.map(({ parameterValues }, nth) => {
-        const unknown = Object.entries(origins[nth]?.parameterValues ?? {}).filter(
-          ([name, value]) =>
-            isPassword(name, value) && (isLate || isSealed(value)) && !isPassword(name, parameterValues[name]),
-        );
-        // Once the page has sent all passwords of a workflow, it knows them, and leaving one out deletes it.
-        if (isLate && unknown.length > 0) this.#late.add(workflow);
-        return { ...parameterValues, ...Object.fromEntries(unknown) };
-      });
-    });
-    this.#set(complete);
+    this.#set(list, (value) => this.#opened.get(value) ?? value);
   }
 
   /** The list for the file, made anew only after a change or after `open`. */
@@ -115,15 +84,13 @@ export class WorkflowPasswords {
     return { list, isBehind };
   }
 
-  #set(list: unknown): void {
-    const sealed: string[] = [];
-    const readable = mapPasswords(list, (value) => {
-      if (!isSealed(value)) return value;
-      sealed.push(value);
-      return null;
+  #set(list: unknown, change: (value: string) => string): void {
+    this.#someSealed = false;
+    this.#list = mapPasswords(list, (value) => {
+      const changed = change(value);
+      this.#someSealed ||= isSealed(changed);
+      return changed;
     });
-    this.#list = list;
-    this.#readable = sealed.length > 0 ? readable : list;
     this.#sealed = null;
   }
 
@@ -131,36 +98,16 @@ export class WorkflowPasswords {
     hidePassword(password);
     return this.box.put(password);
   }
-
-  #decrypt(sealed: string): string | null {
-    const password = this.box.take(sealed);
-    if (password !== null) hidePassword(password);
-    return password;
-  }
 }
 
-const isPassword = (name: string, value: unknown): value is string =>
-  /password/i.test(name) && typeof value === 'string' && value !== '';
-
-/** Replaces all passwords in the workflows; null deletes one. */
-const mapPasswords = (list: unknown, change: (password: string, workflow: unknown) => string | null): unknown =>
-  mapSteps(list, (steps, workflow) =>
-    steps.map(({ parameterValues }) => {
-      const changed = { ...parameterValues };
-      for (const [name, value] of Object.entries(parameterValues)) {
-        if (!isPassword(name, value)) continue;
-        const password = change(value, workflow);
-        if (password === null) Reflect.deleteProperty(changed, name);
-        else changed[name] = password;
-      }
-      return changed;
-    }),
-  );
-
-/** The settings by which a person recognises a step: all but the passwords. */
-const looksOf = ({ parameterValues }: StoredStep): string =>
-  JSON.stringify(
-    Object.entries(parameterValues)
-      .filter(([name, value]) => value !== '' && !isPassword(name, value))
-      .sort(([a], [b]) => (a < b ? -1 : 1)),
+/** Replaces all passwords in the workflows; null leaves one out. */
+const mapPasswords = (list: unknown, change: (password: string) => string | null): unknown =>
+  mapSteps(list, (settings) =>
+    Object.fromEntries(
+      Object.entries(settings).flatMap(([name, value]) => {
+        if (!/password/i.test(name) || typeof value !== 'string' || value === '') return [[name, value]];
+        const changed = change(value);
+        return changed === null ? [] : [[name, changed]];
+      }),
+    ),
   );

@@ -10,6 +10,9 @@ export const errorMessage = (thrown: unknown): string => (thrown instanceof Erro
 export const errorCode = (thrown: unknown): string | undefined =>
   thrown instanceof Error && 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
 
+/** Whether the system says that nothing is there. After any other error, something may be. */
+export const isGone = (thrown: unknown): boolean => ['ENOENT', 'ENOTDIR'].includes(errorCode(thrown) ?? '');
+
 /** A service's certificate seems to be from another time. */
 const CLOCK_ERRORS: readonly unknown[] = ['CERT_NOT_YET_VALID', 'CERT_HAS_EXPIRED'];
 

@@ -47,13 +47,13 @@ export type * from './watches';
 export interface BridgeRequests {
   /**
    * Returns the value of a key, or without a key all settings. The file may have been edited by hand, so callers have
-   * to check what they get. "lateWorkflows" waits until the key store is unlocked, and then returns `savedWorkflows`
-   * with the passwords that were missing before; null if none were missing. "lateConversations" does the same for the
-   * chats, and returns only those that were missing. "mayBeOutdated" says whether the file was restored from a backup or
+   * to check what they get. Passwords in `savedWorkflows` are encrypted while the key store is locked; "latePasswords"
+   * waits until it is open, and returns them by their encrypted forms. "lateConversations" does the same for the chats
+   * that were missing; null if none were. "mayBeOutdated" says whether the file was restored from a backup or
    * copied from another computer, so that files may have run since.
    */
   'settings:get': (
-    key?: SettingsKey | 'loadWarning' | 'mayBeOutdated' | 'lateWorkflows' | 'lateConversations',
+    key?: SettingsKey | 'loadWarning' | 'mayBeOutdated' | 'latePasswords' | 'lateConversations',
   ) => unknown;
   'settings:set': (changes: SettingsChanges) => void;
 

@@ -59,7 +59,7 @@ describe('RunDetailComponent', () => {
   };
   const open = async (entry: RunHistoryEntry, workflows: readonly SavedWorkflowEntry[] = [WORKFLOW], id = entry.id) => {
     main = new MainProcess({ 'settings:get': [entry] });
-    const storage = { load: async () => workflows, loadLatePasswords: async () => null, save: async () => {} };
+    const storage = { load: async () => workflows, loadLatePasswords: async () => new Map(), save: async () => {} };
     TestBed.configureTestingModule({
       providers: [
         provideRouter([

@@ -33,13 +33,13 @@ export const appConfig: ApplicationConfig = {
 };
 
 function workflowStorage(bridge = inject(BridgeService)): WorkflowStorage {
-  const read = async (key: 'savedWorkflows' | 'lateWorkflows') => {
-    const stored = await bridge.invoke('settings:get', key);
-    return Array.isArray(stored) ? stored : null;
-  };
   return {
-    load: () => read('savedWorkflows'),
-    loadLatePasswords: () => read('lateWorkflows'),
+    load: async () => {
+      const stored = await bridge.invoke('settings:get', 'savedWorkflows');
+      return Array.isArray(stored) ? stored : null;
+    },
+    loadLatePasswords: async () =>
+      new Map(Object.entries((await bridge.invoke('settings:get', 'latePasswords')) ?? {})),
     save: (savedWorkflows) => bridge.invoke('settings:set', { savedWorkflows }),
   };
 }

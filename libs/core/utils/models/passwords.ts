@@ -1,8 +1,27 @@
 import { replaceUnquoted, unquoted } from './unquoted';
+import type { ParameterValues } from './workflow';
 import { isPasswordName } from './workflow';
 
 /** Shorter passwords are removed only where they stand as whole words, or hardly a word would be left. */
 const MIN_PART_OF_WORD = 4;
+
+/** Whether the main process couldn't open a stored password yet. It goes back as it is. */
+export const isLockedPassword = (value: string): boolean => /^orvend-(sealed|boxed)-1:/.test(value);
+
+/** Steps with the passwords that were opened since, by what stood in their place; the same steps when there are none. */
+export function withOpenedPasswords<Step extends { readonly parameterValues: ParameterValues }>(
+  steps: readonly Step[],
+  opened: ReadonlyMap<string, string>,
+): readonly Step[] {
+  const isOpened = ({ parameterValues }: Step) => Object.values(parameterValues).some((value) => opened.has(value));
+  if (!steps.some(isOpened)) return steps;
+  return steps.map((step) => {
+    const values = Object.entries(step.parameterValues).map(
+      ([name, value]) => [name, opened.get(value) ?? value] as const,
+    );
+    return isOpened(step) ? { ...step, parameterValues: Object.fromEntries(values) } : step;
+  });
+}
 
 /** The values of all password settings in whatever is given, such as tool calls and the steps of workflows. */
 export function findPasswords(value: unknown): Set<string> {

@@ -1,4 +1,4 @@
-import { isPasswordName, isWatchStopReason } from '@orvend/core-utils';
+import { isWatchStopReason } from '@orvend/core-utils';
 import type { WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 
 /** What the person wants, not whether the folder is watched right now. */
@@ -56,24 +56,3 @@ export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWor
     ...(isWatchStopReason(watchStopped) && { watchStopped }),
   };
 }
-
-/** Adds passwords that were still locked when the entry was read. If the steps have changed since, nothing is added. */
-export function withLatePasswords(
-  entry: SavedWorkflowEntry,
-  complete: SavedWorkflowEntry | undefined,
-): SavedWorkflowEntry {
-  const { document } = entry;
-  if (!document || !complete?.document || looksOf(document) !== looksOf(complete.document)) return entry;
-  const { steps: completeSteps } = complete.document;
-  const steps = document.steps.map((step, place) => {
-    const own = Object.entries(step.parameterValues).filter(([name, value]) => value !== '' || !isPasswordName(name));
-    return {
-      ...step,
-      parameterValues: { ...completeSteps[place]?.parameterValues, ...Object.fromEntries(own) },
-    };
-  });
-  return { ...entry, document: { ...document, steps } };
-}
-
-const looksOf = ({ steps }: WorkflowDocument) =>
-  JSON.stringify(steps, (name, value: unknown) => (isPasswordName(name) ? undefined : value));

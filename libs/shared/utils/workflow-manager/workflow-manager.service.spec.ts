@@ -36,7 +36,7 @@ describe('WorkflowManagerService', () => {
   beforeEach(() => {
     vi.resetAllMocks();
     storage.load.mockResolvedValue(null);
-    storage.loadLatePasswords.mockResolvedValue(null);
+    storage.loadLatePasswords.mockResolvedValue(new Map());
     storage.save.mockResolvedValue(undefined);
     TestBed.configureTestingModule({
       providers: [
@@ -89,25 +89,24 @@ describe('WorkflowManagerService', () => {
       expect(ids()).toEqual([workflowId, 'stored']);
     });
 
-    it('fills in passwords that come late, unless the steps have changed, and lets the builder take them', async () => {
-      const protecting = (id: string, values: object) => {
-        const parameterValues = { permissions: 'print', ...values };
-        const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues }];
+    it('fills in passwords that come late, wherever their steps are by then', async () => {
+      const protecting = (id: string, ...passwords: string[]) => {
+        const steps = passwords.map((userPassword) => ({
+          ...{ blockMethod: 'protect', blockName: 'Protect PDF' },
+          parameterValues: { userPassword },
+        }));
         return entryOf(id, { document: { ...documentOf(id), steps } });
       };
-      const stored = ['listed', 'changed', 'retyped', 'open'];
-      let unlock: (stored: unknown) => void = vi.fn();
+      let unlock: (passwords: ReadonlyMap<string, string>) => void = vi.fn();
       storage.loadLatePasswords.mockReturnValue(new Promise((resolve) => (unlock = resolve)));
-      await open(...stored.map((id) => protecting(id, {})));
-      manager.markSaved(protecting('changed', { permissions: 'copy' }).document!, 1);
-      manager.markSaved(protecting('retyped', { userPassword: 'new' }).document!, 1);
-      manager.loadFromIndex(entry('open'));
+      await open(protecting('listed', 'locked a'), protecting('changed', 'locked a', 'locked b'));
+      manager.markSaved(protecting('changed', 'new', 'locked b', 'locked a').document!, 3);
+      const copy = manager.duplicateFromIndex('listed')!;
 
-      unlock(stored.map((id) => protecting(id, { userPassword: 'late' })));
-      const password = (id: string) => entry(id).document?.steps[0]?.parameterValues['userPassword'];
-      await vi.waitFor(() => expect(password('listed')).toBe('late'));
-      expect(stored.map(password)).toEqual(['late', undefined, 'new', 'late']);
-      expect(manager.shouldAddPasswords()).toBe(true);
+      unlock(new Map([['locked a', 'a']]));
+      const passwords = (id: string) => entry(id).document?.steps.map((step) => step.parameterValues['userPassword']);
+      await vi.waitFor(() => expect(passwords('listed')).toEqual(['a']));
+      expect([passwords('changed'), passwords(copy)]).toEqual([['new', 'locked b', 'a'], ['a']]);
     });
 
     it('never replaces stored workflows that it could not read', async () => {

@@ -1,8 +1,8 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { UNTITLED_WORKFLOW, WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
+import { UNTITLED_WORKFLOW, WORKFLOW_LIST_SAVE_FAILED, withOpenedPasswords } from '@orvend/core-utils';
 import type { RunFixAction, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 import { APP_NOTIFIER } from '../notifier';
-import { withLatePasswords, workflowModeOf } from './saved-workflow';
+import { workflowModeOf } from './saved-workflow';
 import type { SavedWorkflowChanges, SavedWorkflowEntry } from './saved-workflow';
 import { readSavedWorkflows } from './stored-workflows';
 import { WORKFLOW_STORAGE } from './workflow-tokens';
@@ -49,11 +49,13 @@ export class WorkflowManagerService {
 
   // What the builder has to do when it is shown next; it clears each once done.
   readonly shouldClearBuilder = signal(false);
-  readonly shouldAddPasswords = signal(false);
   readonly pendingLoadPath = signal<string | null>(null);
   readonly pendingLoadDocument = signal<WorkflowDocument | null>(null);
   readonly pendingAssistantPrompt = signal<string | null>(null);
   readonly pendingFixAction = signal<RunFixAction | null>(null);
+
+  /** What was locked when the list was read, and since opened; the builder has steps of its own. */
+  readonly openedPasswords = signal<ReadonlyMap<string, string>>(new Map());
 
   /** True even if no list was stored. `isIndexLoaded` then stays false, since watches may exist without their list. */
   private indexRead = false;
@@ -254,14 +256,18 @@ export class WorkflowManagerService {
     void this.takeUpLatePasswords();
   }
 
-  /** Adds passwords that were locked at the start. The builder has steps of its own, which lack them as well. */
   private async takeUpLatePasswords(): Promise<void> {
     try {
-      const stored = readSavedWorkflows((await this.storage.loadLatePasswords()) ?? []);
-      if (stored.length === 0) return;
-      const complete = new Map(stored.map((entry) => [entry.id, entry]));
-      this.savedWorkflows.update((entries) => entries.map((entry) => withLatePasswords(entry, complete.get(entry.id))));
-      this.shouldAddPasswords.set(true);
+      const opened = await this.storage.loadLatePasswords();
+      this.openedPasswords.set(opened);
+      this.savedWorkflows.update((entries) =>
+        entries.map((entry) => {
+          const { document } = entry;
+          return document
+            ? { ...entry, document: { ...document, steps: withOpenedPasswords(document.steps, opened) } }
+            : entry;
+        }),
+      );
     } catch {
       // The passwords are still stored, and will be read at the next start.
     }

@@ -4,11 +4,8 @@ import type { SavedWorkflowEntry } from './saved-workflow';
 export interface WorkflowStorage {
   /** Null when nothing is stored. */
   load(): Promise<readonly unknown[] | null>;
-  /**
-   * The list again, with the passwords that `load` lacked, as soon as somebody has unlocked the key store. Null when it
-   * lacked none.
-   */
-  loadLatePasswords(): Promise<readonly unknown[] | null>;
+  /** The passwords that were locked in `load`, by what stood in their place, once somebody has unlocked the key store. */
+  loadLatePasswords(): Promise<ReadonlyMap<string, string>>;
   /** Replaces the whole stored list. */
   save(entries: readonly SavedWorkflowEntry[]): Promise<void>;
 }

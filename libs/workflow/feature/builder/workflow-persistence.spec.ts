@@ -75,18 +75,18 @@ describe('a workflow', () => {
     const protecting = (...passwords: string[]) => {
       const steps = passwords.map((userPassword) => ({
         ...{ blockMethod: 'protect', blockName: 'Protect PDF' },
-        parameterValues: { permissions: 'print', ...(userPassword && { userPassword }) },
+        parameterValues: { permissions: 'print', userPassword },
       }));
       return entryOf('locked', { document: documentOf('locked', ...steps) });
     };
-    let unlock: (stored: readonly SavedWorkflowEntry[]) => void = () => undefined;
+    let unlock: (passwords: ReadonlyMap<string, string>) => void = () => undefined;
     desk = new BuilderDesk();
     desk.latePasswords = new Promise((resolve) => (unlock = resolve));
-    await desk.load(protecting('', ''));
+    await desk.load(protecting('orvend-sealed-1:a', 'orvend-boxed-1:b'));
     desk.open('locked');
     desk.store.changeStepParameter(1, 'userPassword', 'typed');
     TestBed.tick();
-    unlock([protecting('late', 'late')]);
+    unlock(new Map([['orvend-sealed-1:a', 'late']]));
     await settle();
     const passwords = (steps?: readonly { parameterValues: ParameterValues }[]) =>
       steps?.map(({ parameterValues }) => parameterValues['userPassword']);

@@ -2,10 +2,11 @@ import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@an
 import { BridgeService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { PersistedStep } from '@orvend/core-utils';
-import { getBlockByMethod } from '@orvend/core-utils';
+import { getBlockByMethod, withOpenedPasswords } from '@orvend/core-utils';
 import { WorkflowManagerService, editedNow } from '@orvend/shared-utils';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
-import { buildWorkflowDocument, deserializeWorkflow, fromPersistedSteps, isKnownStep } from '@orvend/workflow-utils';
+import { buildWorkflowDocument, deserializeWorkflow, fromPersistedSteps } from '@orvend/workflow-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 
 interface Shown {
@@ -51,7 +52,9 @@ export class WorkflowPersistence {
       });
     });
     effect(() => {
-      if (this.manager.shouldAddPasswords() && this.workflow.isLoaded()) untracked(() => this.addPasswords());
+      const steps = this.workflow.steps();
+      const opened = withOpenedPasswords(steps, this.manager.openedPasswords());
+      if (opened !== steps) untracked(() => this.takeUp(opened));
     });
     effect(() => {
       this.content();
@@ -104,17 +107,10 @@ export class WorkflowPersistence {
     this.manager.pendingLoadDocument.set(null);
   }
 
-  /** The key store may open only after the workflow, whose entry then has what the steps here lack. */
-  private addPasswords(): void {
-    this.manager.shouldAddPasswords.set(false);
-    const complete = this.workflow.entry()?.document?.steps ?? [];
-    if (this.workflow.steps() !== this.storedSteps) return;
-    this.storedSteps = this.storedSteps.map((step, place) =>
-      isKnownStep(step)
-        ? { ...step, parameterValues: { ...step.parameterValues, ...complete[place]?.parameterValues } }
-        : step,
-    );
-    this.store.replaceSteps(this.storedSteps, this.store.builder.stepsOrigin());
+  /** The key store may open only after the workflow. */
+  private takeUp(opened: readonly OpenedStep[]): void {
+    if (this.workflow.steps() === this.storedSteps) this.storedSteps = opened;
+    this.store.replaceSteps(opened, this.store.builder.stepsOrigin());
   }
 
   private async loadFile(filePath: string, workflowId: string): Promise<void> {

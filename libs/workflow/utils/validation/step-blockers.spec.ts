@@ -8,6 +8,8 @@ import { firstBlockerLine, stepBlockers, validateForRun } from './step-blockers'
 const PROTECTED = "Can't change protected files. Move Protect PDF to the end.";
 const NO_DATA_FILE =
   'Names in {{ }} stand for columns of a data file, and there is none. Type them without the braces.';
+const CANT_OPEN = "This password can't be opened. Unlock your key ring, or type it again.";
+const CLOSED = 'orvend-boxed-1:eA==';
 const FIND_PLACEHOLDER = ['extract-text-bounding-boxes', { texts: '{{client}}' }] as const;
 const LOCKED = ['protect-pdf', { ownerPassword: 'x' }] as const;
 
@@ -30,6 +32,15 @@ it.each<[Steps, string[], string]>([
       '1 Choose an image for the watermark.',
     ],
     `Step 2 · Watermark PDF: ${PROTECTED}`,
+  ],
+  // Without the one password, everybody could open the files.
+  [
+    [
+      ['unprotect-pdf', { password: 'orvend-sealed-1:eA==' }],
+      ['protect-pdf', { ...LOCKED[1], userPassword: CLOSED }],
+    ],
+    [`0 ${CANT_OPEN}`, `1 ${CANT_OPEN}`],
+    `Step 1 · Unprotect PDF: ${CANT_OPEN}`,
   ],
   // Somebody wants a placeholder of a contract blacked out.
   [[FIND_PLACEHOLDER, 'redact-pdf'], [`0 ${NO_DATA_FILE}`], `Step 1 · Find words to redact: ${NO_DATA_FILE}`],

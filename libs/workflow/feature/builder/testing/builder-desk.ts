@@ -57,7 +57,7 @@ export class BuilderDesk {
   /** The list of workflows as it stands in the settings file. */
   disk: readonly SavedWorkflowEntry[] = [];
   /** What the key store gives once it is open. */
-  latePasswords: Promise<readonly SavedWorkflowEntry[] | null> = Promise.resolve(null);
+  latePasswords: Promise<ReadonlyMap<string, string>> = Promise.resolve(new Map());
   readonly main: MainProcess;
   readonly manager: WorkflowManagerService;
   readonly store: WorkflowStore;

@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { isLockedPassword } from '@orvend/core-utils';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-utils';
 import { SettingsFieldComponent } from './settings-field.component';
@@ -13,7 +14,7 @@ import { SettingsFieldComponent } from './settings-field.component';
       autocomplete="off"
       spellcheck="false"
       [type]="masked() ? 'password' : 'text'"
-      [value]="value()"
+      [value]="shown()"
       [placeholder]="placeholder()"
       [attr.aria-label]="label()"
       [attr.aria-invalid]="field?.error() ? true : null"
@@ -37,6 +38,8 @@ export class TextBoxComponent {
   readonly masked = input(false);
   readonly valueChange = output<string>();
 
+  /** A locked password can only be replaced as a whole. */
+  protected readonly shown = computed(() => (isLockedPassword(this.value()) ? '' : this.value()));
   protected readonly field = inject(SettingsFieldComponent, { optional: true });
   protected readonly errorIcon = faCircleExclamationOutline;
 }
