@@ -6,7 +6,7 @@ import type { TestSpecification } from 'vitest/node';
 import './platform/paxlin/build.mjs';
 import tsconfig from './tsconfig.base.json' with { type: 'json' };
 import { deploymentDefines } from './scripts/deployment.mjs';
-import failuresLast from './scripts/failures-last.mjs';
+import TestProgress from './scripts/test-progress.mjs';
 
 const alias = Object.fromEntries(
   Object.entries(tsconfig.compilerOptions.paths).map(([name, [file]]) => [
@@ -41,6 +41,6 @@ export default defineConfig({
     // Each of these cases may open an office program.
     maxConcurrency: 2,
     setupFiles: ['scripts/patient-tests.ts'],
-    reporters: ['default', failuresLast],
+    reporters: ['default', new TestProgress()],
   },
 });

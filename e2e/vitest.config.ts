@@ -1,5 +1,5 @@
 import { defineConfig, mergeConfig } from 'vitest/config';
-import failuresLast from '../scripts/failures-last.mjs';
+import TestProgress from '../scripts/test-progress.mjs';
 import shared from '../vitest.config';
 
 /** Runs the tests of the whole application one by one, since the local services have fixed ports. */
@@ -11,7 +11,7 @@ export default mergeConfig(
       fileParallelism: false,
       globalSetup: ['e2e/session.ts'],
       setupFiles: ['scripts/patient-tests.ts'],
-      reporters: ['default', failuresLast],
+      reporters: ['default', new TestProgress()],
     },
   }),
 );

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { stripVTControlCharacters } from 'node:util';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll } from './build.mjs';
@@ -83,24 +84,35 @@ await runScript(async () => {
 });
 
 /**
- * Runs it, and shows what it wrote only if it failed: the tests' own broken documents make programs complain.
+ * Runs it, and tells meanwhile how far it is and what has failed. All that it wrote is shown only if it failed: the
+ * tests' own broken documents make programs complain.
  * @param {Check} check
  * @returns {Promise<string[]>} why it failed, in a few lines
  */
 async function reasonsAgainst({ title, command: [program = '', ...args] }) {
   const start = Date.now();
   const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] });
-  let output = '';
-  for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', (part) => (output += part));
+  /** @type {string[]} */
+  const lines = [];
+  /** @type {Set<string>} */
+  const failures = new Set();
+  for (const input of [child.stdout, child.stderr]) {
+    createInterface({ input }).on('line', (styled) => {
+      const line = stripVTControlCharacters(styled);
+      lines.push(line);
+      const isNew = line.startsWith('✗') && !failures.has(line);
+      if (isNew) failures.add(line);
+      if (isNew || line.startsWith('…')) console.log(`${line.slice(0, 2)}${title}: ${line.slice(2)}`);
+    });
+  }
   const code = await new Promise((resolve, reject) => child.once('error', reject).once('close', resolve));
-  const text = stripVTControlCharacters(output);
+  const text = lines.join('\n');
   const passed = /Tests\s+(\d+ passed)/.exec(text)?.[1];
   const seconds = Math.round((Date.now() - start) / 1000);
   console.log(`${code === 0 ? '✓' : '✗'} ${title}: ${passed ? `${passed}, ` : ''}${seconds} s`);
   if (code === 0) return [];
   console.error(text);
-  const told = text.split('\n').filter((line) => line.startsWith('✗'));
-  return [`── ${title}`, ...(told.length > 0 ? told : text.trimEnd().split('\n').slice(-20))];
+  return [`── ${title}`, ...(failures.size > 0 ? failures : lines.slice(-20))];
 }
 
 /**
