@@ -16,7 +16,7 @@ await guard.grantDir(folder);
 
 const requests = new Map<string, (argument: unknown, from: never) => unknown>();
 const registry = { handle: requests.set.bind(requests), on: () => undefined };
-registerPathHandlers(registry, guard, looks, dataFolder);
+registerPathHandlers(registry, guard, looks, dataFolder, settings);
 const ask = async (kind: string) => requests.get(kind)?.(folder, undefined as never);
 const lengthOf = (list: unknown): number => (list as unknown[]).length;
 
