@@ -58,12 +58,18 @@ function ownWords(source: PDFDocument | undefined): string {
 }
 
 function readProperties(document: PDFDocument): Properties {
+  const info = document.context.lookup(document.context.trailerInfo.Info);
+  const textOf = (property: string): string | undefined => {
+    const value = info instanceof PDFDict ? info.lookup(PDFName.of(property)) : undefined;
+    // Some programs write a number or a list; viewers don't show these.
+    return value instanceof PDFString || value instanceof PDFHexString ? value.decodeText() : undefined;
+  };
   const texts = {
-    Title: document.getTitle(),
-    Author: document.getAuthor(),
-    Subject: document.getSubject(),
-    Keywords: document.getKeywords(),
-    Creator: document.getCreator(),
+    Title: textOf('Title'),
+    Author: textOf('Author'),
+    Subject: textOf('Subject'),
+    Keywords: textOf('Keywords'),
+    Creator: textOf('Creator'),
   };
   const created = creationDate(document);
   return created ? { ...texts, CreationDate: created } : texts;

@@ -313,6 +313,23 @@ export const ARCHIVE_CASES: MethodCase[] = [
     },
   })),
   {
+    name: 'a title that is a number and an author that is a list are none',
+    method: 'to-pdfa',
+    document: async () => {
+      const document = await PDFDocument.create();
+      const { context } = document;
+      document.addPage([300, 100]);
+      context.trailerInfo.Info = context.obj({ Title: 2026, Author: ['A', 'B'], Subject: PDFString.of('Rent') });
+      return Buffer.from(await document.save());
+    },
+    judge: async ([file]) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.equal(faults(pdf), '');
+      const changed = await PDFDocument.load(pdf, { updateMetadata: false });
+      assert.deepEqual([changed.getTitle(), changed.getSubject()], [undefined, 'Rent']);
+    },
+  },
+  {
     name: 'no stream loses its last byte',
     method: 'set-properties',
     document: elsewhereMeasured,
