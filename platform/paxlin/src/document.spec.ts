@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { SHARINGS, confidential, tracesOf } from '../fixtures/confidential';
 import { facts, faults, fixture, pictures, startEngine, text, unpacked } from '../fixtures/judges';
+import { OLD_PACKINGS } from '../fixtures/old-packings';
 import { formWithoutPages, pdf, stream } from '../fixtures/small-pdf';
 import { Document } from './document';
 import { PasswordType } from './surface';
@@ -123,22 +124,35 @@ describe('rotating', () => {
 describe('taking a document apart', () => {
   const sharings = Object.keys(SHARINGS) as (keyof typeof SHARINGS)[];
 
-  it.each(sharings)('leaves each page what it has, and nothing of the others, when pages share %s', (sharing) => {
-    const original = confidential(sharing);
-    const document = new Document(original);
-    const before = pictures(original);
-    const parts = [1, 2, 3].map((page) => document.savePages([page]));
-    for (const [index, part] of parts.entries()) {
-      expect(faults(part)).toBe('');
-      const content = unpacked(part);
-      const found = [1, 2, 3].map((page) => tracesOf(page).filter((trace) => content.includes(trace)));
-      expect(found).toEqual([1, 2, 3].map((page) => (page === index + 1 ? tracesOf(page) : [])));
-      expect(pictures(part)[0]?.data.equals(before[index]?.data ?? Buffer.alloc(0))).toBe(true);
-    }
-    // Pages that a part leaves out are still in the document.
-    document.deletePage(2);
-    const rest = unpacked(document.save());
-    expect([1, 2, 3].map((page) => tracesOf(page).filter((trace) => rest.includes(trace)).length)).toEqual([10, 0, 10]);
+  it.each([
+    ...sharings.map((sharing) => [sharing, 'as usual', undefined] as const),
+    ...Object.entries(OLD_PACKINGS).map((packing) => ['one list', ...packing] as const),
+  ])(
+    'leaves each page what it has, and nothing of the others, when pages share %s, packed %s',
+    (...[sharing, , pack]) => {
+      const original = confidential(sharing, pack);
+      const document = new Document(original);
+      const before = pictures(original);
+      const parts = [1, 2, 3].map((page) => document.savePages([page]));
+      for (const [index, part] of parts.entries()) {
+        expect(faults(part)).toBe('');
+        const content = unpacked(part);
+        const found = [1, 2, 3].map((page) => tracesOf(page).filter((trace) => content.includes(trace)));
+        expect(found).toEqual([1, 2, 3].map((page) => (page === index + 1 ? tracesOf(page) : [])));
+        expect(pictures(part)[0]?.data.equals(before[index]?.data ?? Buffer.alloc(0))).toBe(true);
+      }
+      // Pages that a part leaves out are still in the document.
+      document.deletePage(2);
+      const rest = unpacked(document.save());
+      expect([1, 2, 3].map((page) => tracesOf(page).filter((trace) => rest.includes(trace)).length)).toEqual([
+        10, 0, 10,
+      ]);
+    },
+  );
+
+  it('says so where nobody can tell whose pictures are whose', () => {
+    const document = new Document(confidential('one list', (data) => ['/Filter/Unheard', data]));
+    expect(() => document.savePages([1])).toThrow("can't be unpacked");
   });
 });
 

@@ -1,4 +1,5 @@
-import { constants, deflateSync, inflateSync } from 'node:zlib';
+import { constants, deflateSync, inflateRawSync, inflateSync } from 'node:zlib';
+import { unpackLzw, unpackRuns } from './old-packings';
 import { decodeHex } from './parser';
 import { Dict, Name, DamagedError, storedBytes } from './types';
 import type { PdfValue, StreamData } from './types';
@@ -62,22 +63,23 @@ function decodeOne(
   parameters: Dict,
   resolve: (value: PdfValue | undefined) => PdfValue,
 ): Buffer | undefined {
+  const number = (key: string, fallback: number): number => {
+    const value = resolve(parameters.get(key));
+    return typeof value === 'number' ? value : fallback;
+  };
   switch (filter) {
     case 'FlateDecode':
-    case 'Fl': {
-      const number = (key: string, fallback: number): number => {
-        const value = resolve(parameters.get(key));
-        return typeof value === 'number' ? value : fallback;
-      };
-      const inflated = inflate(data);
-      const predictor = number('Predictor', 1);
-      const bits = number('Colors', 1) * number('BitsPerComponent', 8);
-      if (inflated && predictor === 2 && number('BitsPerComponent', 8) === 8) {
-        return undoTiffPrediction(inflated, number('Columns', 1), bits / 8);
-      }
-      if (!inflated || predictor < 10) return predictor === 2 ? undefined : inflated;
-      return undoPngPrediction(inflated, Math.ceil((bits * number('Columns', 1)) / 8), Math.ceil(bits / 8));
-    }
+    case 'Fl':
+      return undoPrediction(inflate(data), number);
+    case 'LZWDecode':
+    case 'LZW':
+      return undoPrediction(
+        unpackWithin(() => unpackLzw(data, number('EarlyChange', 1) !== 0, MAX_DECODED_BYTES)),
+        number,
+      );
+    case 'RunLengthDecode':
+    case 'RL':
+      return unpackRuns(data);
     case 'ASCIIHexDecode':
     case 'AHx':
       return decodeHex(upTo(data, '>'));
@@ -89,14 +91,37 @@ function decodeOne(
   }
 }
 
-export function inflate(data: Buffer): Buffer | undefined {
+function inflate(data: Buffer): Buffer | undefined {
+  // With the first setting, a stream that was cut off still gives its first part.
+  const options = { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_DECODED_BYTES };
+  return (
+    unpackWithin(() => inflateSync(data, options)) ??
+    // Without the check at its end, which some programs get wrong.
+    unpackWithin(() => inflateRawSync(data.subarray(2), options))
+  );
+}
+
+/** Undefined for damaged data. */
+function unpackWithin(unpack: () => Buffer | undefined): Buffer | undefined {
   try {
-    // With this setting, a stream that was cut off still gives its first part.
-    return inflateSync(data, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_DECODED_BYTES });
+    return unpack();
   } catch (error) {
     if (error instanceof RangeError) throw new DamagedError(TOO_MUCH);
     return undefined;
   }
+}
+
+function undoPrediction(
+  data: Buffer | undefined,
+  number: (key: string, fallback: number) => number,
+): Buffer | undefined {
+  const predictor = number('Predictor', 1);
+  const bits = number('Colors', 1) * number('BitsPerComponent', 8);
+  if (data && predictor === 2 && number('BitsPerComponent', 8) === 8) {
+    return undoTiffPrediction(data, number('Columns', 1), bits / 8);
+  }
+  if (!data || predictor < 10) return predictor === 2 ? undefined : data;
+  return undoPngPrediction(data, Math.ceil((bits * number('Columns', 1)) / 8), Math.ceil(bits / 8));
 }
 
 /** Restores samples that are stored as differences to the sample on their left. */

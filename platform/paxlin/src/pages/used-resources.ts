@@ -16,7 +16,7 @@ const FOR_FIELDS = ['Font', 'Encoding', 'ColorSpace', 'ProcSet'];
 export class SharedResources {
   /** The number of pages that use each list, and the number of lists that contain each image. */
   readonly #uses = new Map<Dict | number, number>();
-  readonly #names = new Map<Stream, ReadonlySet<string> | undefined>();
+  readonly #names = new Map<Stream, ReadonlySet<string>>();
 
   constructor(
     readonly file: PdfFile,
@@ -38,10 +38,17 @@ export class SharedResources {
     return this.#partsOf(list, (this.#uses.get(list) ?? 0) > 1).some((each) => (this.#uses.get(each) ?? 0) > 1);
   }
 
-  /** The names that content draws with; undefined when it can't be read. Names in texts count too, which does no harm. */
-  namesIn(stream: Stream): ReadonlySet<string> | undefined {
-    if (!this.#names.has(stream)) this.#names.set(stream, this.#readNames(stream));
-    return this.#names.get(stream);
+  /** The names that content draws with. Names in texts count too, which does no harm. */
+  namesIn(stream: Stream): ReadonlySet<string> {
+    const known = this.#names.get(stream);
+    if (known) return known;
+    const content = this.file.decode(stream);
+    // Each part would otherwise get the pictures of all pages.
+    if (!content)
+      throw new DamagedError("What a page shows can't be unpacked, so its pictures can't be told from others");
+    const names = namesIn(content);
+    this.#names.set(stream, names);
+    return names;
   }
 
   #partsOf(list: Dict, isKnown: boolean): (Dict | number)[] {
@@ -49,17 +56,6 @@ export class SharedResources {
     const categories = [...list.values()].map((each) => this.file.get(each)).filter((each) => each instanceof Dict);
     const pictures = [...(this.file.dict(list.get('XObject'))?.values() ?? [])].filter((each) => each instanceof Ref);
     return [list, ...categories, ...pictures.map(({ num }) => num)];
-  }
-
-  #readNames(stream: Stream): ReadonlySet<string> | undefined {
-    try {
-      const content = this.file.decode(stream);
-      return content && namesIn(content);
-    } catch (error) {
-      // Content that is too large to search isn't an error: then all resources are kept.
-      if (error instanceof DamagedError) return undefined;
-      throw error;
-    }
   }
 }
 
@@ -78,7 +74,7 @@ interface Cut {
   readonly dict: Dict;
 }
 
-/** Reduces shared resources to those that the pages of a part use. Where that is unknown, all resources are kept. */
+/** Reduces shared resources to those that the pages of a part use. */
 export class UsedResources {
   readonly #cuts = new Map<Dict, Cut>();
   /** For each list, the objects in it that were already searched for further names. */
@@ -99,7 +95,7 @@ export class UsedResources {
     const content = file.get(page.dict.get('Contents'));
     for (const part of Array.isArray(content) ? content : [content]) {
       const stream = file.get(part);
-      if (stream instanceof Stream) this.#keepFor(list, stream);
+      if (stream instanceof Stream) this.#keep(list, this.shared.namesIn(stream));
     }
     for (const annotation of annotationsOf(file, page)) {
       const appearances = [...(file.dict(file.dict(annotation)?.get('AP'))?.values() ?? [])];
@@ -129,12 +125,7 @@ export class UsedResources {
     return cut;
   }
 
-  /** Keeps the resources that a content names, or all of them when the content can't be read. */
-  #keepFor(list: Dict, content: Stream | undefined): void {
-    this.#keep(list, content && this.shared.namesIn(content));
-  }
-
-  #keep(list: Dict, names: Iterable<string> | undefined): void {
+  #keep(list: Dict, names: Iterable<string>): void {
     const { file } = this.shared;
     const { dict } = this.#cut(list);
     for (const [category, value] of list) {
@@ -146,7 +137,7 @@ export class UsedResources {
       const known = dict.get(category);
       const kept = known instanceof Dict ? known : new Dict();
       dict.set(category, kept);
-      for (const name of names ?? entries.keys()) {
+      for (const name of names) {
         const entry = entries.get(name);
         if (entry === undefined || kept.has(name)) continue;
         kept.set(name, entry);
@@ -163,11 +154,13 @@ export class UsedResources {
     if (found instanceof Dict) {
       // A graphics state can contain a mask, which is drawn with resources too.
       this.#follow(file.dict(found.get('SMask'))?.get('G') ?? null, list);
-      if (isName(found.get('Subtype'), 'Type3') && !found.has('Resources')) this.#keepFor(list, undefined);
+      if (isName(found.get('Subtype'), 'Type3') && !found.has('Resources')) {
+        for (const glyph of file.dict(found.get('CharProcs'))?.values() ?? []) this.#follow(glyph, list);
+      }
     }
     if (!(found instanceof Stream) || isName(found.dict.get('Subtype'), 'Image')) return;
     const own = file.dict(found.dict.get('Resources'));
-    this.#keepFor(own ?? list, found);
+    this.#keep(own ?? list, this.shared.namesIn(found));
     if (own) {
       this.part.replace(value, new Stream(new Dict(found.dict).set('Resources', this.#cut(own).ref), found.data));
     }
