@@ -9,6 +9,14 @@ import { changeToUndo, hasChangedSince, takeBack } from './undo';
 const SAY_WHAT =
   'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.';
 
+const NOTHING_LEFT =
+  'Of what I changed last, I see nothing left to take back. If it was a password, type the old one in the step’s settings.';
+const rename = (name: string): Call => ({
+  name: 'set_workflow_meta',
+  input: { name },
+  deed: `call the workflow “${name}”`,
+});
+
 /** What people want of the workflow rather than of their documents, by the labels of the examples. */
 type Command = (
   draft: Draft,
@@ -25,10 +33,13 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     const change = changeToUndo(request);
     if (!change) return {};
     const mustShow = hasChangedSince(change, draft);
-    return { notes: takeBack(change, draft), mustShow };
+    const notes = takeBack(change, draft);
+    const { name } = change.before;
+    if (name !== change.after.name) return { call: rename(name), notes, mustShow };
+    return { notes: draft.calls.length > 0 ? notes : [NOTHING_LEFT], mustShow };
   },
   name: (draft, _, name) => {
-    if (name) return { call: { name: 'set_workflow_meta', input: { name }, deed: `call the workflow “${name}”` } };
+    if (name) return { call: rename(name) };
     return draft.calls.length > 0 ? {} : { notes: ['What should the workflow be called?'] };
   },
   'results-folder': (_, __, name) => {

@@ -16,6 +16,7 @@ import {
   keepsApart,
   letsOthersGo,
   namesGroups,
+  namesSize,
   wantsSharp,
 } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
@@ -59,6 +60,11 @@ function wantedSteps(editing: Editing): string[] {
     Math.max(chanceToStay(message, 'merge-pdfs'), chanceOf(message, 'What can become a PDF?')) > DOUBTFUL &&
     KINDS.some(([id]) => wanted.includes(id)) &&
     KINDS.every(([, files]) => files.test(message.text));
+  // "One file per person": nothing joins those of each, but a larger file can be cut.
+  if (wanted.length + editing.draft.length === 0 && namesGroups(message.text)) {
+    if (message.settled.length === 0) editing.told.push(notes.CUT_APART);
+    wanted.push('split-pdf');
+  }
   const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
   const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isApart(id) ? id : []));
   if (ids.length < 2) return ids;
@@ -102,6 +108,7 @@ function give(editing: Editing, id: string): void {
   editing.touched.add(id);
   if (row.mind && (!stands(id) || Object.keys(values).length > 0)) told.push(row.mind);
   if (id === 'pdf-to-image' && wantsSharp(message.text)) told.push(textOn('Which images come out?'));
+  if (id === 'optimize-pdf' && namesSize(message.text)) told.push(notes.NO_LIMIT);
   // The others would be upside down then.
   if (id === 'rotate-pdf' && !values['page_index'] && isAboutSome(message.text)) {
     told.push(textOn('How are pages turned?'));
@@ -139,7 +146,8 @@ function check(editing: Editing): void {
   // Without pages, these steps would take any.
   for (const id of NEEDS_PAGES) {
     if (!touched.has(id) || paged.has(id) || pagesOf(id)) continue;
-    editing.ask(questions.WHICH_PAGES);
+    const isKnown = id !== 'split-pdf' || message.settled.includes(questions.PART_SIZE.question);
+    editing.ask(isKnown ? questions.WHICH_PAGES : questions.PART_SIZE);
     editing.drop(id);
   }
   // One customer shall not get the papers of all others.

@@ -17,6 +17,7 @@ import { DO_THAT, WHAT } from './questions';
 import { sentences } from './replies';
 import type { Asked } from './replies';
 import { neededFor } from './safeguards';
+import { asMeant } from './reading/corrections';
 import { isQuestion } from './reading/manner';
 import { FINDERS } from './steps';
 import { answersBeside, tell } from './telling';
@@ -69,11 +70,12 @@ function readingsOf({ text, picked, left }: Asked, standing: Standing): Readings
 }
 
 /** One rule for everything: what is sure is done, and all else is offered. */
-export function planFor(given: Asked, request: AssistantRequest): Plan {
+export function planFor(wish: Asked, request: AssistantRequest): Plan {
   const draft = new Draft(request);
-  const isExact = obeyExactly(given.text, draft);
+  const said = asMeant(wish.text);
+  const isExact = obeyExactly(said, draft);
   if (isExact && draft.calls.length === 0) return { calls: [], notes: [textOn('Does the order of the steps matter?')] };
-  const asked = isExact ? { ...given, text: '' } : given;
+  const asked = { ...wish, text: isExact ? '' : said };
   const { text, settled, agreed } = asked;
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const besideOld = readingsOf(asked, draft.standing);
@@ -98,7 +100,7 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   if (editing.unclear) return { calls: [], notes: [editing.unclear] };
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies, mustShow] = obey(message, draft, request);
-  const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
+  const calls = withMemory([...draft.calls, ...others]);
   const notes = [...new Set([...told, ...replies])];
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
   const offer = `I would ${deeds.join(', ')}.`;
@@ -131,8 +133,9 @@ export function planFor(given: Asked, request: AssistantRequest): Plan {
   // Half of those who seem to want a step gone want it changed.
   // Whoever sees what would be done sees what was missed.
   const isLikely =
-    isRemoval && !fresh
+    settled.length > 0 ||
+    (isRemoval && !fresh
       ? trust > SURE
-      : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY);
+      : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY));
   return isLikely ? { calls: [], notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
 }

@@ -32,6 +32,8 @@ const PASSWORD = option('Lock them with a password', 'add protect-pdf');
 const PERSONAL = ['add redact-pdf', 'redact-pdf finder=extract-pii'];
 const CERTAIN = ['add redact-pdf', 'redact-pdf finder=extract-text-bounding-boxes'];
 
+const DIFFER = /\b(?:differ\w*|depends|var(?:y|ies))\b/i;
+
 export const REDACT_WHAT = ask(
   'What should be blacked out?',
   option('Personal information', ...PERSONAL),
@@ -53,6 +55,21 @@ export const WHICH_PAGES: QuestionRow = {
     /^(?:pages? )?\d+(?:\s*(?:[-–,&+]|and|to)\s*\d+)*$/i.test(answer)
       ? `pages ${answer.replace(/^pages? /i, '')}`
       : undefined,
+};
+/** What most people want of a split: a file for each page, or for each person. */
+export const PART_SIZE: QuestionRow = {
+  ...ask(
+    'How many pages belong together in one new file?',
+    words('1 page: each becomes a file', 'one page each'),
+    words('2 pages', '2 pages each'),
+    words('3 pages', '3 pages each'),
+    words('They differ: I’ll name the pages', ''),
+  ),
+  typed: (answer) => {
+    const [, all, size] = /^(?:1 ?(?:-|–|to|till|until) ?(\d+)|(\d+|one)(?: pages?)?(?: each)?)$/i.exec(answer) ?? [];
+    if (all) return `one page each. ${all} pages`;
+    return size ? `${size} ${/^(?:1|one)$/i.test(size) ? 'page' : 'pages'} each` : DIFFER.test(answer) ? '' : undefined;
+  },
 };
 /** Nobody wants the same pages gone and in a file of their own. */
 export const STAY_OR_GO = ask(
@@ -83,9 +100,9 @@ export const howManyPages = (size: number, isCut = false, isAgain = false): Ques
   ),
   // "Between 4 and 9" is no length.
   typed: (answer) =>
-    /^(?:(?:they|it|all|each|always|has|have) )*(\d+)(?: pages?)?(?: each|, which makes \d+ files)?$/i
+    /^(?:(?:they|it|all|each|always|has|have) )*(?:1 ?(?:-|–|to) ?)?(\d+)(?: pages?)?(?: each|, which makes \d+ files)?$/i
       .exec(answer)?.[1]
-      ?.concat(' pages') ?? (/\d\D+\d|\b(?:differ\w*|depends|var(?:y|ies))\b/i.test(answer) ? '0 pages' : undefined),
+      ?.concat(' pages') ?? (/\d\D+\d/.test(answer) || DIFFER.test(answer) ? '0 pages' : undefined),
 });
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
@@ -107,6 +124,7 @@ export const INTO_WHAT = ask(
 
 export const OTHER = option('Something else');
 export const removalOf = (name: string): string => `Take out “${name}”`;
+export const isRemoval = (label: string): boolean => label.startsWith('Take out “');
 /** What a few words may ask for. */
 const WHICH = ask(
   'Do you mean any of these? Pick all that fit.',
@@ -175,7 +193,7 @@ const OFFERS = [FIX_LOCKED, FIX_LOCKED_EARLY, FIX_OFFICE, FIX_IMAGES, FIX_MISC, 
 /** Their answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, WHICH_PAGES, howManyPages(1), howManyPages(1, true, true), PAGES_OF_WHAT, STAY_OR_GO],
+  ...[WHICH_WAY, PART_SIZE, WHICH_PAGES, howManyPages(1), howManyPages(1, true, true), PAGES_OF_WHAT, STAY_OR_GO],
 ];
 export const isOffer = (row: QuestionRow): boolean => OFFERS.includes(row);
 export const rowOn = (question: string): QuestionRow | undefined =>

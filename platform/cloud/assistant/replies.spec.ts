@@ -72,6 +72,8 @@ it.each<[scene: Scene & { said: string }, picks: string[], steps: string]>([
     ['just make them smaller', 'and searchable', 'yes'],
     `ocr-pdf, ${FULL.before}, optimize-pdf profile=minimal-file-size`,
   ],
+  // Words mean what they say, whatever step an option takes out.
+  [FULL, ['just merge them'], FULL.before],
   // Nobody knows which of them “yes” picks, nor what a “but” leaves.
   [NEW, ['yes'], ''],
   [PLEASE, ['yes but keep the password'], PLEASE.before],

@@ -5,7 +5,8 @@ import { LIKELY, SURE } from './certainty';
 import { isCommand } from './commands';
 import { read } from './meaning/reader';
 import { isDeed } from './meaning/sides';
-import { DO_THAT, NOT_NOW, OTHER, isOffer, isTopic, option, removalOf, rowOn } from './questions';
+import { DO_THAT, NOT_NOW, OTHER, isOffer, isTopic, isRemoval, option, removalOf, rowOn } from './questions';
+import { asMeant } from './reading/corrections';
 import { placeOf } from './reading/page-numbers';
 import { dataIn } from './reading/personal-data';
 import { stemOf } from './reading/words';
@@ -38,9 +39,8 @@ export interface Answered extends Asked {
 
 export const sentences = (...all: readonly (string | undefined)[]): string => all.filter(Boolean).join('. ');
 
-/** "Word -> PDF" is one to the other. */
 export const plain = (text: string, picked: readonly string[] = []): Asked => ({
-  text: isTopic(text) ? '' : text.replace(/ (?:[-=]*>|→) /g, ' to '),
+  text: isTopic(text) ? '' : text,
   details: '',
   settled: [],
   picked: isTopic(text) ? [text] : [...picked],
@@ -66,7 +66,8 @@ export function withAnswer(
     label: String(label),
     detail: String(detail),
   }));
-  const [reply = ''] = answers;
+  const [typed = ''] = answers;
+  const reply = asMeant(typed);
   // The second option, or the second page?
   const isPage = /^[\d\s,.&-]+$/.test(reply) && /\bpages?\b/i.test(wish.text);
   const isShown = (answer: string): boolean => shown.some(({ label }) => label === answer);
@@ -171,9 +172,10 @@ function namedIn(reply: string, shown: readonly Shown[]): string[] | undefined {
     const place = others.length === 0 ? placeOf(first) : undefined;
     if (place !== undefined) return [real.slice(place, place + 1 || undefined)];
     const stems = [first, ...others].map(stemOf);
+    // "Merge them" takes no merging out.
     const found = real.filter(({ label, detail }) => {
       const own = wordsOf(`${label} ${detail}`).map(stemOf);
-      return stems.every((stem) => own.includes(stem));
+      return !isRemoval(label) && stems.every((stem) => own.includes(stem));
     });
     return [found.length === 1 ? found : []];
   });

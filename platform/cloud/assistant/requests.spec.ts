@@ -40,11 +40,25 @@ it('says which question it answers where it isn’t sure, and answers exactly th
 
 it.each<[said: string, before: string, picks: string[], steps: string]>([
   // Cut into parts of one size
-  ['split the big scan every 2 pages, each estimate is 2 pages', '', ['6 pages'], 'split-pdf pageIndices=0,1|2,3|4,5'],
-  ['split the minutes so every page is its own pdf', '', ['3'], 'split-pdf pageIndices=0|1|2'],
+  [
+    'split the big scan every 2 pages, each estimate is 2 pages',
+    '',
+    ['6 pages', 'Do that'],
+    'split-pdf pageIndices=0,1|2,3|4,5',
+  ],
+  ['split the minutes so every page is its own pdf', '', ['3'], ''],
+  ['split all pages apart', '', ['3', 'Do that'], 'split-pdf pageIndices=0|1|2'],
+  ['split them', '', ['1 to 3', 'Do that'], 'split-pdf pageIndices=0|1|2'],
+  ['one file per person', '', ['2', '6 pages', 'Do that'], 'split-pdf pageIndices=0,1|2,3|4,5'],
+  [
+    'one file per person',
+    '',
+    ['They differ: I’ll name the pages', '1-3, 4', 'Do that'],
+    'split-pdf pageIndices=0,1,2|3',
+  ],
   ['split the minutes so every page is its own pdf', '', ['between 2 and 9'], ''],
-  ['one file for each person, each has one page', '', ['1 page', '3'], 'split-pdf pageIndices=0|1|2'],
-  ['first 2 pages apart from the rest please', '', ['they all have 6'], 'split-pdf pageIndices=0,1|2,3,4,5'],
+  ['one file for each person, each has one page', '', ['1 page', '3', 'Do that'], 'split-pdf pageIndices=0|1|2'],
+  ['first 2 pages apart from the rest please', '', ['they all have 6', 'Do that'], 'split-pdf pageIndices=0,1|2,3,4,5'],
   ['pages 2 and 3 as a file', '', [], ''],
   ['split them', '', ['Pages 2 and 3'], ''],
   ['split them', '', ['Pages 2 and 3', 'Do that'], 'split-pdf pageIndices=1,2'],

@@ -92,6 +92,15 @@ it.each([
     'everyone can open and print but nobody fiddles with the figures',
     'protect-pdf permissions=print,copy,print-hq',
   ],
+  ['', 'need pics of each page as png 4 insta', 'pdf-to-image'],
+  ['', 'lock them, password=Rose77', 'protect-pdf userPassword=Rose77'],
+  ['', 'delete page 2, sorry I mean page 3', 'delete-pages pageIndices=2'],
+  ['', 'delete page 2, sorry, 3 too', 'delete-pages pageIndices=1,2'],
+  [
+    '',
+    'Black out Falcon and all names',
+    'extract-pii piiTypes=NAME, extract-text-bounding-boxes texts=Falcon, redact-pdf',
+  ],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
@@ -141,6 +150,14 @@ it('takes back what it did itself, after a change by hand too', async () => {
   await rehearsal.say('make them smaller');
   rehearsal.byHand('add_step', { blockId: 'merge-pdfs' });
   expect((await rehearsal.say('undo')).steps).toBe('ocr-pdf, merge-pdfs');
+});
+
+it('takes back a name, and says that it can’t give back a password', async () => {
+  const rehearsal = new Rehearsal({ before: 'protect-pdf userPassword=Abc123x', picks: ['Do that'] });
+  await rehearsal.say('call it Monthly');
+  expect((await rehearsal.say('undo that')).calls).toEqual(['set_workflow_meta name=Scans']);
+  await rehearsal.say('the password is Abc124x now');
+  expect((await rehearsal.say('undo that')).said).toContain('If it was a password');
 });
 
 it('tells of a run that failed only whoever asks about it', async () => {

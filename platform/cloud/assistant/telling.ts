@@ -12,6 +12,7 @@ import type { QuestionRow } from './questions';
 import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ANSWERS, textOn } from './topics';
+import { changeToUndo } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
@@ -161,7 +162,7 @@ function guess(likeliest: readonly Reading[], draft: Draft, request: AssistantRe
 /** Answers what asks for no change: only what is surely asked is told by itself. */
 export function tell(message: Message, draft: Draft, request: AssistantRequest): Plan {
   const isNew = message.settled.length + message.picked.length === 0 && !message.isReply;
-  if (isNew && chanceOf(message, 'undo') > DOUBTFUL) {
+  if (isNew && chanceOf(message, 'undo') > DOUBTFUL && !changeToUndo(request)) {
     const removals = draft.ids.map((id) => `remove ${id}`);
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals, draft) };
   }

@@ -3,14 +3,21 @@ import type { AssistantMessage, AssistantRequest, WorkflowSnapshot } from './ass
 import { parseRecord, pastTurns } from './conversation';
 import type { Call, Draft } from './draft';
 
-const EDITING = ['start_new_workflow', 'add_step', 'update_step_parameters', 'remove_step', 'move_step'];
+const EDITING = [
+  'start_new_workflow',
+  'add_step',
+  'update_step_parameters',
+  'remove_step',
+  'move_step',
+  'set_workflow_meta',
+];
 
 type Steps = WorkflowSnapshot['steps'];
 
-/** What a turn has made of the steps. */
+/** What a turn has made of the workflow. */
 interface Change {
-  readonly before: Steps;
-  readonly after: Steps;
+  readonly before: WorkflowSnapshot;
+  readonly after: WorkflowSnapshot;
 }
 
 /** What the assistant has changed last, and has not taken back since. */
@@ -30,25 +37,26 @@ const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|t
 
 function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
   const results = new Map(turn.flatMap(toolResultsOf).map(({ toolUseId, content }) => [toolUseId, content]));
-  let before: Steps | undefined;
-  let after: Steps | undefined;
+  let before: WorkflowSnapshot | undefined;
+  let after: WorkflowSnapshot | undefined;
   for (const { id, name, input } of turn.flatMap(toolUsesOf)) {
-    const steps = readSnapshot(parseRecord(results.get(id) ?? ''))?.steps;
-    if (!steps) continue;
+    const workflow = readSnapshot(parseRecord(results.get(id) ?? ''));
+    if (!workflow) continue;
+    const { steps } = workflow;
     const index = typeof input.index === 'number' ? input.index : steps.length - 1;
-    if (name === 'start_new_workflow') before ??= steps;
+    if (name === 'start_new_workflow') before = workflow;
     // The first look at the workflow, or the first added step, tells which steps there were.
-    if (!after && name === 'get_workflow_state') before = steps;
-    if (!after && name === 'add_step') before ??= steps.toSpliced(index, 1);
-    if (EDITING.includes(name)) after = steps;
+    if (!after && name === 'get_workflow_state') before = workflow;
+    if (!after && name === 'add_step') before ??= { ...workflow, steps: steps.toSpliced(index, 1) };
+    if (EDITING.includes(name)) after = workflow;
   }
   return before && after ? { before, after } : undefined;
 }
 
 /** Reads the workflow before it is changed, so that the change can be undone later. */
-export function withMemory(calls: readonly Call[], stood: boolean): readonly Call[] {
-  const first = calls.find(({ name }) => EDITING.includes(name))?.name;
-  const tellsItself = first === undefined || first === 'add_step' || !stood;
+export function withMemory(calls: readonly Call[]): readonly Call[] {
+  const first = calls.find(({ name }) => EDITING.includes(name))?.name ?? 'add_step';
+  const tellsItself = ['start_new_workflow', 'add_step'].includes(first);
   return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
 }
 
@@ -56,7 +64,8 @@ export function withMemory(calls: readonly Call[], stood: boolean): readonly Cal
  * Steps stay where they can: one that was taken out and added again has lost its passwords. What the person has changed
  * since stays as well. Answers what they have to know.
  */
-export function takeBack({ before, after }: Change, draft: Draft): string[] {
+export function takeBack(change: Change, draft: Draft): string[] {
+  const [before, after] = [change.before.steps, change.after.steps];
   const kept = partnersIn(blocksOf(before), blocksOf(after));
   const standing = partnersIn(blocksOf(after), draft.ids);
   const isMoved = kept.some((at, index) => kept.slice(0, index).some((other = -1) => other > (at ?? Infinity)));
@@ -98,4 +107,4 @@ function partnersIn(steps: readonly string[], others: readonly string[]): (numbe
 
 /** Whether somebody else has changed the steps since: then it may be that change which shall go. */
 export const hasChangedSince = ({ after }: Change, draft: Draft): boolean =>
-  blocksOf(after).join() !== draft.ids.join();
+  blocksOf(after.steps).join() !== draft.ids.join();

@@ -82,16 +82,18 @@ export function cutsFor(editing: Editing, row: StepRow, found: readonly Found[])
   const length = isBySize && !isAnswered ? undefined : lengthIn(text);
   const cuts = isBySize ? cutsIn(text, size) : length ? [named.join(), restOf(named, length).join()] : [];
   if (cuts.length < 2 || cuts.includes('')) askForLength(editing, row, least, length, isBySize);
+  // Pages beyond these would come into none of the new files.
+  editing.mustShow = true;
   return cuts.join('|');
 }
 
 /** Whoever has named some pages sees first that the others go, unless that was said. */
 export function tellOfOthers(editing: Editing, files: string): void {
-  const { text } = editing.message;
+  const { text, settled } = editing.message;
   const pages = files.split(/[,|]/);
   const isAll = files.includes('|') && pages.every((page, index) => Number(page) === index);
   editing.told.push(OTHER_PAGES_GO);
-  if (!isAll && onlyIn(text) === undefined && !letsOthersGo(text)) editing.mustShow = true;
+  if ((!isAll || settled.length > 0) && onlyIn(text) === undefined && !letsOthersGo(text)) editing.mustShow = true;
 }
 
 const restOf = (pages: readonly number[], length: number): number[] =>
@@ -114,6 +116,8 @@ function askForLength(editing: Editing, { id }: StepRow, size: number, length?: 
 
 /** All that says which pages are meant, and how many there are, is heard. */
 function useWords({ message: { text }, used }: Editing, slot: Slot): void {
-  for (const { 0: words, index } of text.matchAll(/\b(?:pages?|first|last|cover|between \d+|\d+ \p{L}+s)\b/giu))
+  for (const { 0: words, index } of text.matchAll(
+    /\b(?:pages?|first|last|cover|between \d+|(?:one|an?) (?:file|pdf|document)|\d+ \p{L}+s)\b/giu,
+  ))
     used.push({ slot, values: [], start: index, end: index + words.length });
 }

@@ -1,4 +1,5 @@
 import { DOUBTFUL, LIKELY, SURE } from '../certainty';
+import { valuesFor } from '../meaning/reader';
 import { chanceOf, choiceOf } from '../message';
 import { staysReadable } from '../notes';
 import { REDACT_WHAT } from '../questions';
@@ -22,7 +23,11 @@ const TITLE =
 export function hide(editing: Editing): void {
   const { draft, message, touched, stands } = editing;
   const text = withoutExceptions(message.text);
-  const { value: finder, chance } = choiceOf(message, `${REDACT} finder`);
+  const choice = choiceOf(message, `${REDACT} finder`);
+  // "Black out Falcon and all names"
+  const named = FINDERS.filter((id) => valuesFor(id, text, message.standing).found.some(({ slot }) => !slot.isGone));
+  const finder = [choice.value, ...named].join();
+  const chance = named.length > 1 ? 1 : choice.chance;
   // "Redact them"
   const isVague = chance < LIKELY || (chance < SURE && dataIn(text).length === 0 && finder === DATA);
   if (isVague && !FINDERS.some(stands)) {

@@ -20,11 +20,16 @@ export function withPhrases(found: readonly Found[], text: string): Found[] {
     /^first$/i.test(text.slice(start, end)) &&
     !/\b(?:the|every|each) $/i.test(text.slice(0, start)) &&
     !/^ (?:\w+ )?(?:pages?|ones?|sheets?|sides?)\b/i.test(text.slice(end));
+  /** "Each page as PNG 4 insta" */
+  const isWord = ({ start, end }: Found): boolean =>
+    /^\d$/.test(text.slice(start, end)) &&
+    /\b(?:each|every|all) (?:\w+ )?pages?\b/i.test(text) &&
+    !/\bp(?:ages?|\.)? ?$/i.test(text.slice(0, start));
   return found.flatMap((each) => {
     if (each.slot.kind !== 'pages') return each;
     const before = text.slice(0, each.start);
     const isGone = each.slot.isGone || isException(before, text.slice(each.end));
-    return isOrder(each) ? [] : { ...each, slot: { ...each.slot, isGone } };
+    return isOrder(each) || (isWord(each) && !isGone) ? [] : { ...each, slot: { ...each.slot, isGone } };
   });
 }
 

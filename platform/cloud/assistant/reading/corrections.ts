@@ -1,3 +1,5 @@
+import { NUMBERS, ORDINALS } from './page-numbers';
+
 const WORD = String.raw`[\p{L}\d][\p{L}\d-]*`;
 /** "Tim, not Tom" */
 const INSTEAD = new RegExp(String.raw`(?<right>${WORD}),? (?:and |but )?(?:not|instead of) (?<wrong>${WORD})`, 'iu');
@@ -12,3 +14,20 @@ export function correctedBy(text: string, value: string): string | undefined {
   const isOne = others.length + rest.length === 0 && number.length > 1 && number.length === old.length;
   return isOne && number !== old ? value.replace(old, number) : undefined;
 }
+
+const NUMBER = String.raw`(?<![\p{L}\d])(?:\d{1,4}(?:st|nd|rd|th)?|${[...NUMBERS, ...ORDINALS].join('|')}|last)(?![\p{L}\d])`;
+const LIST = String.raw`${NUMBER}(?:(?: ?[-–,&+] ?| to | and )${NUMBER})*`;
+const MISTAKEN = 'sorry|oops|nope|no(?=,)|wait|mean|meant|actually|rather|correction|typo';
+const OTHERS = 'no|i|hang|hold|on|make|that|it|its|it’s|should|be|the|only|just|please|pls';
+/** "Page 2, sorry, I mean" before another one */
+const TAKEN_BACK = new RegExp(
+  String.raw`${LIST}(?: pages?)?\W+(?:(?:${OTHERS})\W+)*(?:${MISTAKEN})\W+(?:(?:${OTHERS}|${MISTAKEN})\W+)*(?:pages? )?(?=${NUMBER}(?! (?:too|also|as well)\b))`,
+  'giu',
+);
+/** How people write who are in a hurry, and what they mean. */
+const MEANT: readonly (readonly [RegExp, string])[] = [
+  [/ (?:[-=]*>|→) /g, ' to '],
+  [/\b(pass\w*|pwd?|pin|code)[:=](?=\S)/gi, '$1: '],
+  [TAKEN_BACK, ''],
+];
+export const asMeant = (text: string): string => MEANT.reduce((all, [said, meant]) => all.replace(said, meant), text);

@@ -41,6 +41,9 @@ export const wantsSharp = says(
   /\b(?:\d+ ?dpi|dpi|resolution|(?:good|high|best|full|print) quality|hd|sharp\w*|pixels?)\b/i,
 );
 
+/** "Below 5 MB" */
+export const namesSize = says(/\b\d+ ?(?:[kmg]b?|(?:mega|kilo)\w*)\b|\b(?:limit|maximum|max)\b/i);
+
 /** "Nobody here knows the password", "we lost the code": then nothing opens them. */
 export const hasLostPassword = says(
   /\b(?:nobody|no ?one|none of us|no longer|no idea|never|not|cannot|\w+n['’]?t|dont|doesnt|cant|didnt)\b(?: (?!(?:want|need|like|has to|have to)\b)[\w'’]+){0,4}? (?:knows?|knew|remembers?|recalls?|finds?|ha(?:s|ve|d)|got|what) (?:(?:the|its|their|his|her|that|any|what|which) )*(?:password|passcode|code|pin)\b|\b(?:lost|forg[eo]t\w*|missing) (?:[\w'’]+ ){0,3}(?:password|passcode|code|pin)\b|\b(?:password|passcode|code|pin) (?:\w+ ){0,2}(?:lost|forgotten|missing|unknown|gone)\b/i,

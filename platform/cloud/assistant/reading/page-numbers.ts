@@ -1,5 +1,5 @@
-const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
-const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
+export const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
+export const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
 /** What people call the page on top, and the one whose number differs. */
 const FRONT = /^(?:cover|front|title|frontpage)$/;
 const LAST = /^(?:last|final)$/;
@@ -93,7 +93,7 @@ export function endIn(text: string): number[] {
 const WHOLE = String.raw`(?:files?|scans?|pdfs?|documents?|booklets?)\b`;
 /** "Every page is one employee", "one file per page", "single pages" */
 const SINGLE =
-  /\b(?:(?:each|every)(?: single)? page|(?:one|an?|1) (?:\w+ )?(?:per|(?:for|on) (?:each|every)) page|single pages|page by page|(?:one|1|a) page (?:each|(?:(?:as|in|into|to|is|=|per|for) )*(?:an?|one|1|each|every)))\b/gi;
+  /\b(?:(?:each|every)(?: single)? page|(?:one|an?|1) (?:\w+ )?(?:per|(?:for|on) (?:each|every)) page|(?:single|separate|individual) pages|pages (?:one )?by (?:page|one)|all (?:the )?pages (?:apart|alone|separate\w*)|page by page|(?:one|1|a) page (?:each|(?:(?:as|in|into|to|is|=|per|for) )*(?:an?|one|1|each|every)))\b/gi;
 /** "Every 2 pages", "each act is 12 pages", "they always have 4 pages", "in lots of 8", "2 pages each", "2 per tenant" */
 const SIZES = new RegExp(
   [
