@@ -10,6 +10,8 @@ it.each([
   ['in JSON', JSON.stringify(PASSWORD).slice(1, -1)],
   ['in JSON within JSON', JSON.stringify(JSON.stringify(PASSWORD)).slice(3, -3)],
   ['in JSON for a page', JSON.stringify(PASSWORD).slice(1, -1).replace(/&/g, '\\u0026').replace(/ö/g, '\\u00F6')],
+  ['with its accents apart', PASSWORD.normalize('NFD')],
+  ['in an address, with its accents apart', encodeURIComponent(PASSWORD.normalize('NFD'))],
   ['in HTML', inHtml],
   ['in HTML by numbers', PASSWORD.replace(/[^\w ]/g, (sign) => `&#${sign.charCodeAt(0)};`)],
   ['in HTML by hexadecimal numbers', PASSWORD.replace(/\W/g, (sign) => `&#x${sign.charCodeAt(0).toString(16)};`)],
@@ -24,7 +26,9 @@ it.each([
   expect(clean(`${quoted} was refused: "${quoted}".`)).toBe('(password) was refused: "(password)".');
   // Wherever a text was cut off, no more than half of the password may stay.
   for (let length = quoted.length; length > quoted.length * 0.8; length--) {
-    expect(clean(`refused: ${quoted.slice(0, length)}…`)).toBe('refused: (password)…');
+    const cut = quoted.slice(0, length);
+    expect(clean(`refused: ${cut}…`)).toBe('refused: (password)…');
+    expect(clean(`"${cut}..." is weak, ${cut}… too`)).toBe('"(password)..." is weak, (password)… too');
   }
 });
 

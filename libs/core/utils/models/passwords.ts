@@ -48,17 +48,19 @@ export function passwordRemover(passwords: ReadonlySet<string>, standIn = ''): (
 function patternOf(passwords: readonly string[]): RegExp {
   // A password may begin with another one.
   const longestFirst = passwords.toSorted((a, b) => b.length - a.length);
-  const cut = longestFirst.flatMap(beginningsOf).map((part) => `${escape(part)}${CUT}`);
+  // The cut may also have taken a letter's accent alone.
+  const spellings = new Set(longestFirst.flatMap((password) => [password, password.normalize('NFD')]));
+  const cut = [...spellings].flatMap(beginningsOf).map((part) => `${escape(part)}${CUT}`);
   return new RegExp([...longestFirst.map(patternOfOne), ...cut].join('|'), 'gu');
 }
 
 /** How much of a password gives something away. */
 const leastOf = ({ length }: string): number => Math.max(MIN_PART_OF_WORD, Math.ceil(length / 2));
 
-/** The end of a text that was shortened, perhaps within a quoted sign. */
-const CUT = String.raw`(?:(?:%\w{0,2})+|&#?\w*|\\\w*)?(?=[.…]*$)`;
+/** Where a text was shortened, perhaps within a quoted sign. */
+const CUT = String.raw`(?:(?:%\w{0,2})+|&#?\w*|\\\w*)?(?=[.…]*$|…|\.{3})`;
 
-/** A text that was shortened may end within a password. */
+/** A text that was shortened may end within a password, and others quote such a text. */
 const beginningsOf = (password: string): string[] =>
   Array.from({ length: Math.max(0, password.length - leastOf(password)) }, (_, i) => password.slice(0, -i - 1));
 

@@ -1,12 +1,13 @@
-/** What JSON, addresses, forms and HTML write in place of a sign. */
+/** What JSON, addresses, forms and HTML write in place of a sign, or a letter with its accent apart. */
 const QUOTED = new RegExp(
   [
     String.raw`\\(?:u[\da-f]{4}|["/\\])`,
     String.raw`%[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+`,
     String.raw`\+`,
     String.raw`&(?:#\d{1,6}|#x[\da-f]{1,5}|amp|lt|gt|quot|apos|nbsp|szlig|[a-z](?:uml|acute|grave|circ|tilde|cedil|ring));`,
+    String.raw`\p{L}[\u0300-\u036f]+`,
   ].join('|'),
-  'gi',
+  'giu',
 );
 const HTML_SIGNS: ReadonlyMap<string, string> = new Map(
   Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ', szlig: 'ß' }),
@@ -58,6 +59,7 @@ export function replaceUnquoted(text: string, pattern: RegExp, standIn: string):
 
 function signOf(written: string): string {
   if (written === '+') return ' ';
+  if (/^\p{L}/u.test(written)) return written.normalize('NFC');
   const digits = written.replace(/[^\da-f]/gi, '');
   if (/^\\u/i.test(written)) return String.fromCharCode(parseInt(digits, 16));
   if (written.startsWith('\\')) return written.slice(1);

@@ -53,12 +53,13 @@ it.each<[NewEvent, string]>([
   expect(withTimes([event]).map(formatRunEventMessage)).toEqual([message]);
 });
 
-it('has a line for each event but the progress', () => {
+it('has a line for each event but the progress, whatever a file is called', () => {
   const events: RunEvent[] = withTimes([
     { type: 'runLog', message: 'One' },
     { type: 'stepProgress', ...step, progress: 0.5 },
-    { type: 'runLog', message: 'Two' },
+    { type: 'fileStarted', fileIndex: 0, fileName: 'a\r\n2026-11-17T10:00:00.000Z  Run\u2028b.pdf' },
   ]);
-  expect(formatRunLog(events)).toBe('2026-11-17T10:00:00.000Z  One\n2026-11-17T10:00:00.000Z  Two\n');
+  const time = '2026-11-17T10:00:00.000Z';
+  expect(formatRunLog(events)).toBe(`${time}  One\n${time}  Processing file: a ${time}  Run b.pdf\n`);
   expect(formatRunLog(events.slice(1, 2))).toBe('');
 });

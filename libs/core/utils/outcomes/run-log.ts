@@ -3,11 +3,14 @@ import type { RunPhase } from '../models/live-run';
 import type { FileCompletedEvent, RunCompletedEvent, RunEvent } from '../models/run-event';
 import { RunEventType } from '../models/run-event';
 
-/** A run's log as it is stored, "" when there is nothing to tell. */
+/** A file's name may contain line breaks, with which it would write lines of its own. */
+const BREAKS = /[\p{Cc}\p{Zl}\p{Zp}]+/gu;
+
+/** A run's log as it is stored, a line for each event; "" when there is nothing to tell. */
 export function formatRunLog(events: readonly RunEvent[]): string {
   return events
     .filter(({ type }) => type !== RunEventType.STEP_PROGRESS)
-    .map((event) => `${event.timestampUtc}  ${formatRunEventMessage(event)}\n`)
+    .map((event) => `${event.timestampUtc}  ${formatRunEventMessage(event).replace(BREAKS, ' ')}\n`)
     .join('');
 }
 
