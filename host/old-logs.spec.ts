@@ -8,17 +8,31 @@ import { logger } from './tools/logger';
 
 const at = useTempFolder();
 
+const time = '2026-11-17T10:00:00.000Z';
+const failed = (stepName: string, said: string) => ({
+  fileName: 'a.pdf',
+  outcome: 'failed',
+  failure: { stepName, error: said, serviceSentence: said },
+});
+const runs = (said: string) => [
+  { id: 'old', mood: 'sunny' },
+  { id: 'deleted', workflowId: 'gone', fileResults: [failed('OCR', 'No text'), failed('Protect PDF', said)] },
+];
+
 it('an update takes passwords out of what earlier versions wrote beside the settings, once', async () => {
   const steps = [{ blockMethod: 'protect', parameterValues: { userPassword: 'rose&dorn' } }];
   const savedWorkflows = [{ id: 'w', document: { steps } }];
   const earlier = new SettingsStore(at(), new FakeKeyStore());
   await earlier.init();
-  await earlier.setAll({ savedWorkflows });
+  await earlier.setAll({ savedWorkflows, runHistory: runs('Nobody knows: L&ouml;we&amp;B… is weak.') });
 
   mkdirSync(at('run-logs'));
   const said = 'API call failed: rose&amp;dorn is weak.';
   const [log, runLog, damaged] = ['orvend.log', 'run-logs/a.log', 'settings.corrupt-1.json'] as const;
   for (const file of [log, runLog]) writeFileSync(at(file), `${said}\n`);
+  const logOfDeleted = (sentence: string) =>
+    `${time}  Step 1: OCR failed - No text\n${time}  Step 2: Protect PDF failed - ${sentence}\n${time}  Run failed\n`;
+  writeFileSync(at('run-logs/b.log'), logOfDeleted('"Löwe\n\n& B" is weak.'));
   writeFileSync(at(damaged), JSON.stringify({ savedWorkflows }).slice(0, -1));
   logger.open(at());
 
@@ -26,6 +40,7 @@ it('an update takes passwords out of what earlier versions wrote beside the sett
   const settings = new SettingsStore(at(), keyStore);
   await settings.init();
   const cleaned = cleanOldLogs(settings, at());
+  expect(settings.get('runHistory')).toEqual(runs(''));
   keyStore.available = true;
   await keyStore.open();
   await cleaned;
@@ -33,7 +48,8 @@ it('an update takes passwords out of what earlier versions wrote beside the sett
   const texts = new Map(
     files.filter((name) => name !== 'run-logs').map((name) => [name, readFileSync(at(name), 'utf8')]),
   );
-  expect([...texts].filter(([, text]) => /rose/.test(text))).toEqual([]);
+  expect([...texts].filter(([, text]) => /rose|L.*we|B…/.test(text))).toEqual([]);
+  expect(texts.get('run-logs/b.log')).toBe(logOfDeleted('[REDACTED]'));
   for (const file of [`${log}.old`, runLog]) expect(texts.get(file)).toBe('API call failed: [REDACTED] is weak.\n');
   expect(texts.get(damaged)).toContain('protect');
 

@@ -1,5 +1,6 @@
 import { readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import * as z from 'zod';
 import { redactedMessage, scrubSecrets, withoutPasswords } from './secrets/redact';
 import { withoutSecrets } from './settings-store';
 import type { SettingsStore } from './settings-store';
@@ -7,27 +8,52 @@ import { writeFileAtomicAsync } from './tools/atomic-file';
 import { logger } from './tools/logger';
 
 /** The key in the settings that says that there is nothing left to clean. */
-const CLEAN = 'oldLogsClean';
+const CLEAN = 'oldQuotesGone';
+
+/** What a service said of a step that takes a password, up to the next event of a run's log. */
+const QUOTES = /((?:^|\n)\S+ {2}Step \d+: (?:P|Unp)rotect PDF failed - )[^]*?(?=\n\d{4}-\d\d-\d\dT|\n?$)/g;
 
 /**
- * Earlier versions wrote passwords into logs, as services quoted them, and kept damaged settings with all that they
- * said. Their files are cleaned once, as soon as the passwords are known.
+ * Earlier versions wrote passwords into History and logs, as services quoted them, and kept damaged settings with all
+ * that they said. This is cleaned once. Nobody knows the passwords of deleted workflows, so what may quote one goes.
  */
 export async function cleanOldLogs(settings: SettingsStore, dataFolder: string): Promise<void> {
   if (settings.getAll()[CLEAN] === true) return;
   try {
-    // Listed before any run can write a log of its own.
-    const runLogs = await filesIn(join(dataFolder, 'run-logs'), /\.log$/);
+    const [runLogs] = await Promise.all([
+      // Listed before any run can write a log of its own.
+      filesIn(join(dataFolder, 'run-logs'), /\.log$/),
+      // Changed before the page gets the runs, which it writes back as a whole.
+      settings.set('runHistory', withoutQuotes(settings.getAll()['runHistory'])),
+    ]);
     await settings.opened();
     logger.beginAnew();
-    const cleanLog = (text: string): string => scrubSecrets(withoutPasswords(text));
-    for (const file of [...runLogs, ...(await filesIn(dataFolder, /^orvend\.log\.old$/))])
-      await rewrite(file, cleanLog);
+    const cleanLog = (text: string): string => scrubSecrets(withoutPasswords(text.replace(QUOTES, '$1[REDACTED]')));
+    for (const file of runLogs) await rewrite(file, cleanLog);
+    for (const file of await filesIn(dataFolder, /^orvend\.log\.old$/)) {
+      await rewrite(file, (text) => cleanLog(withoutSecrets(text)));
+    }
     for (const file of await filesIn(dataFolder, /^settings\.corrupt-/)) await rewrite(file, withoutSecrets);
     await settings.set(CLEAN, true);
   } catch (error) {
     logger.warn('Old logs could not be cleaned — will retry next launch', { error: redactedMessage(error) });
   }
+}
+
+const runWithFiles = z.looseObject({ fileResults: z.array(z.unknown()) });
+const quotingFile = z.looseObject({ failure: z.looseObject({ stepName: z.enum(['Protect PDF', 'Unprotect PDF']) }) });
+
+function withoutQuotes(runs: unknown): unknown {
+  if (!Array.isArray(runs)) return runs;
+  return runs.map((run: unknown) => {
+    const { data } = runWithFiles.safeParse(run);
+    return data ? { ...data, fileResults: data.fileResults.map(withoutQuote) } : run;
+  });
+}
+
+function withoutQuote(file: unknown): unknown {
+  const { data } = quotingFile.safeParse(file);
+  return data ? { ...data, failure: { ...data.failure, error: '', serviceSentence: '' } } : file;
 }
 
 async function filesIn(folder: string, names: RegExp): Promise<string[]> {

@@ -15,7 +15,6 @@ import { LetterBox } from './letter-box';
 import { FILE_MARK, loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
-import { QuotingRuns } from './quoting-runs';
 import { SealedChats } from './sealed-chats';
 import { SETTINGS, overDefaults, traitsOf, withinLimit } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
@@ -36,7 +35,6 @@ export class SettingsStore {
   readonly #fileText = new FileText();
   readonly #passwords: WorkflowPasswords;
   readonly #chats: SealedChats;
-  readonly #runs = new QuotingRuns();
   readonly #listeners = new Set<ChangeListener>();
   #held = overDefaults();
   #outcome: SettingsLoadOutcome = { kind: 'normal' };
@@ -88,7 +86,7 @@ export class SettingsStore {
     if (this.mayBeOutdated) await this.set(OUTDATED, undefined);
   }
 
-  /** Loads the file; never fails. Asks the person for the key store only if the file needs it, without waiting. */
+  /** Loads the file; fails only when it can't be read. Asks the person for the key store only if the file needs it, without waiting. */
   init(): Promise<void> {
     return (this.#initialised ??= this.#load());
   }
@@ -169,7 +167,6 @@ export class SettingsStore {
     this.#held = { ...settings, savedWorkflows: this.#passwords.list, assistantConversations };
     if (loaded.mayBeOutdated) this.#held = { ...this.#held, [OUTDATED]: true };
     this.#someClear = this.#passwords.someClear || this.#chats.someClear;
-    this.#cleanRuns();
     this.#warnings = warnings;
     this.#outcome = outcome;
     this.#damagedInPlace = damagedInPlace;
@@ -200,16 +197,6 @@ export class SettingsStore {
     }
     const sealed = { savedWorkflows: this.#passwords.list, assistantConversations: chats };
     this.#held = { ...this.#held, ...changes, ...sealed };
-    if ('runHistory' in changes) this.#held = { ...this.#held, runHistory: this.#runs.receive(changes['runHistory']) };
-  }
-
-  /** Answers whether History quoted passwords that are known now. */
-  #cleanRuns(): boolean {
-    const runHistory = this.#runs.clean(this.#held['runHistory']);
-    if (runHistory === this.#held['runHistory']) return false;
-    this.#held = { ...this.#held, runHistory };
-    this.#someClear = true;
-    return true;
   }
 
   async #saveAndTell(keys: string[]): Promise<void> {
@@ -272,8 +259,7 @@ export class SettingsStore {
     this.#held = { ...this.#held, savedWorkflows: this.#passwords.list, assistantConversations };
     if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
     if (this.#chats.someSealed) logger.warn('Some chats could not be opened; they stay in the file');
-    const someQuoted = this.#cleanRuns();
-    if (!this.#isBehind && !someQuoted) return;
+    if (!this.#isBehind) return;
     this.#save().catch((error: unknown) => {
       logger.warn('Passwords and chats could not be sealed', { error: redactedMessage(error) });
     });
