@@ -83,6 +83,12 @@ export class OrvendApp {
   }
 
   async onReady(): Promise<void> {
+    if (this.platform === 'darwin' && !this.desktop.packaged) {
+      this.desktop.setDockIcon(join(this.codeFolder, 'assets/icon.png'));
+    }
+    this.#windows.prepareMainWindow();
+    // Without them nothing starts, and so nothing is written at the end.
+    await this.#settings.init();
     try {
       await this.#start();
     } finally {
@@ -132,11 +138,6 @@ export class OrvendApp {
 
   /** Others rely on this order: settings, then handlers, then the window, then the watches that push to it. */
   async #start(): Promise<void> {
-    if (this.platform === 'darwin' && !this.desktop.packaged) {
-      this.desktop.setDockIcon(join(this.codeFolder, 'assets/icon.png'));
-    }
-    this.#windows.prepareMainWindow();
-    await this.#settings.init();
     this.#trackSettingsLoadOutcome();
     await applyVersionReset({
       currentVersion: this.desktop.appVersion,

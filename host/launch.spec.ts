@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { chmodSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuthManager, DEEP_LINK_SCHEME, deepLinkRouter } from './auth';
 import { IpcHandler } from './requests';
@@ -240,7 +240,9 @@ describe('launch', () => {
   });
 
   it('stays up after a failed start, and the next launch gets its window', async () => {
-    vi.spyOn(SettingsStore.prototype, 'init').mockRejectedValue(new Error('broken'));
+    vi.spyOn(IpcHandler.prototype, 'registerHandlers').mockImplementation(() => {
+      throw new Error('broken');
+    });
     await start();
     desktop.emit('ready');
     await eventually(() =>
@@ -249,6 +251,19 @@ describe('launch', () => {
     expect(desktop.windows).toEqual([]);
     desktop.emit('secondLaunch', []);
     expect(desktop.windows).toHaveLength(1);
+  });
+
+  it('says which settings it can’t open, changes nothing and ends', async () => {
+    mkdirSync(inData('settings.json'));
+    const track = vi.spyOn(analytics(), 'track');
+    const { events } = await start();
+    desktop.emit('ready');
+    await eventually(() => expect(desktop.calls.join()).toContain(`giveUp It can't open its settings in ${inData()}`));
+    track.mockClear();
+    desktop.emit('beforeQuit');
+    events.emit('exit');
+    expect(track.mock.calls.map(([name]) => name)).toEqual([AnalyticsEventName.ApplicationQuit]);
+    expect([desktop.windows, readdirSync(inData('settings.json'))]).toEqual([[], []]);
   });
 
   it('lets background mode decide over tray, closing and the end', async () => {

@@ -12,6 +12,7 @@ import {
 } from './analytics';
 import { OrvendApp } from './app';
 import { DEEP_LINK_SCHEME, deepLinkRouter, findDeepLinkArg } from './auth';
+import { ReadableError } from './tools/error-message';
 import { logger } from './tools/logger';
 import { reportMainError } from './main-error';
 import { sinceLaunchMs } from './tools/uptime';
@@ -60,7 +61,10 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
     drainAnalyticsSpool();
     app.onReady().then(
       () => logger.info('App ready', { sinceLaunchMs: sinceLaunchMs() }),
-      (error: unknown) => report('main:onReady', error, 'App failed to initialize on ready'),
+      (error: unknown) => {
+        report('main:onReady', error, 'App failed to initialize on ready');
+        if (error instanceof ReadableError) desktop.giveUp(error.message);
+      },
     );
   });
   desktop.on('allWindowsClosed', () => {

@@ -12,8 +12,7 @@ const CHATS = /("assistantConversations"\s*:\s*\[)[^]*?(?=\n {2}\]|$)/;
 /** Moves a damaged settings file away, for support. It is no longer sealed with the next save, so its secrets go. */
 export async function setAside(file: string): Promise<void> {
   const kept = join(dirname(file), `settings.corrupt-${Date.now()}.json`);
-  // What can't be read can only be moved.
-  const text = await readFile(file, 'utf8').catch(() => '');
+  const text = await readFile(file, 'utf8');
   const rest = withoutSecrets(text);
   if (rest === text) return rename(file, kept);
   await writeFile(kept, rest, { flag: 'wx' });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import * as z from 'zod';
-import { errorCode, errorMessage } from '../tools/error-message';
+import { ReadableError, errorCode, errorMessage, isGone } from '../tools/error-message';
 import { isCopy } from '../tools/is-copy';
 import { logger } from '../tools/logger';
 import { redact, redactedMessage } from '../secrets/redact';
@@ -39,11 +39,12 @@ export interface LoadedSettings {
 type StoredFile =
   | { kind: 'missing' }
   | { kind: 'readable'; content: SettingsContent; mark: unknown }
-  | { kind: 'unreadable'; error: string };
+  | { kind: 'damaged'; error: string };
 
 const READ_ATTEMPTS = 3;
 const READ_BACKOFF_MS = 100;
 
+/** Fails when there are settings that can't be read: others would otherwise be written in their place. */
 export async function loadSettings(
   file: string,
   migrations: readonly SettingsMigration[] = SETTINGS_MIGRATIONS,
@@ -54,7 +55,7 @@ export async function loadSettings(
     const mayBeOutdated = await isCopy(file, stored.mark);
     return { ...normal, ...applySchemaVersioning(stored.content, migrations), mayBeOutdated };
   }
-  if (stored.kind === 'unreadable') {
+  if (stored.kind === 'damaged') {
     logger.warn('settings.json unreadable — attempting backup recovery', { error: stored.error });
   }
 
@@ -74,7 +75,7 @@ export async function loadSettings(
       mayBeOutdated: true,
     };
   }
-  if (backup.kind === 'unreadable') logger.warn('settings.json.bak also unreadable', { error: backup.error });
+  if (backup.kind === 'damaged') logger.warn('settings.json.bak also unreadable', { error: backup.error });
 
   const defaults = { ...normal, settings: overDefaults(), warnings: [], writeBack: false };
   if (stored.kind === 'missing') return defaults;
@@ -92,9 +93,14 @@ async function readStored(path: string): Promise<StoredFile> {
     try {
       return parseStored(await readFile(path, 'utf8'));
     } catch (error) {
-      if (errorCode(error) === 'ENOENT') return { kind: 'missing' };
-      // Another program may hold the file for a moment; that doesn't make it damaged.
-      if (attempt === READ_ATTEMPTS) return { kind: 'unreadable', error: redactedMessage(error) };
+      if (isGone(error)) return { kind: 'missing' };
+      if (attempt === READ_ATTEMPTS) {
+        const code = errorCode(error) ?? 'unknown error';
+        throw new ReadableError(`It can't open its settings in ${path} (${code}). They are unchanged.`, {
+          cause: error,
+        });
+      }
+      // Another program may hold the file for a moment.
       await wait(READ_BACKOFF_MS);
     }
   }
@@ -107,11 +113,11 @@ function parseStored(text: string): StoredFile {
     content = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch {
     // The parser's own message quotes the file, and with it perhaps a password.
-    return { kind: 'unreadable', error: 'The file holds no valid JSON' };
+    return { kind: 'damaged', error: 'The file holds no valid JSON' };
   }
-  if (isTooDeep(content)) return { kind: 'unreadable', error: 'The file is nested too deeply' };
+  if (isTooDeep(content)) return { kind: 'damaged', error: 'The file is nested too deeply' };
   const { data: settings } = z.record(z.string(), z.unknown()).safeParse(content);
-  if (!settings) return { kind: 'unreadable', error: 'The file holds no settings object' };
+  if (!settings) return { kind: 'damaged', error: 'The file holds no settings object' };
   const { [FILE_MARK]: mark, ...others } = settings;
   return { kind: 'readable', content: others, mark };
 }

@@ -150,10 +150,9 @@ describe('loading', () => {
   });
 
   it('keeps the good backup when the damaged file can’t be moved or replaced', async () => {
-    // The damaged file is a folder here, whose new name is taken, so it can be neither moved nor replaced.
     const now = vi.spyOn(Date, 'now').mockReturnValue(1);
-    mkdirSync(at('settings.corrupt-1.json', 'taken'), { recursive: true });
-    mkdirSync(at(FILE, 'x'), { recursive: true });
+    for (const taken of ['settings.corrupt-1.json', `${FILE}.tmp`]) mkdirSync(at(taken, 'x'), { recursive: true });
+    write(FILE, '{"half');
     write(BACKUP, good);
     const store = await start();
     now.mockRestore();
@@ -161,8 +160,7 @@ describe('loading', () => {
     await expect(store.set('theme', 'dark')).rejects.toThrow();
     expect(read(BACKUP)).toEqual(good);
 
-    rmSync(at(FILE), { recursive: true });
-    write(FILE, '{"half');
+    rmSync(at(`${FILE}.tmp`), { recursive: true });
     await store.set('theme', 'dark');
     expect(read(FILE)).toMatchObject({ sourceFolder: '/in', theme: 'dark' });
     expect(read(BACKUP)).toEqual(good);
@@ -285,6 +283,15 @@ describe('saving', () => {
     const next = await start();
     await next.set('theme', 'light');
     expect(read(FILE)).toMatchObject({ theme: 'light', sourceFolder: '/in' });
+  });
+
+  // A folder stands for what is there and can't be read: root may read every file.
+  it.each([FILE, BACKUP])('takes no %s that can’t be read for a missing or damaged one', async (name) => {
+    mkdirSync(at(name));
+    if (name === FILE) write(BACKUP, good);
+    await expect(start()).rejects.toThrow(at(name));
+    const left = readdirSync(at()).filter((one) => one.startsWith('settings'));
+    expect(left).toEqual(name === FILE ? [FILE, BACKUP] : [BACKUP]);
   });
 
   it('tells the listeners which keys a save wrote, and nothing of one that failed', async () => {

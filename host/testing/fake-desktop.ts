@@ -48,6 +48,7 @@ export class FakeDesktop implements Desktop {
   claimUrlScheme = (scheme: string, command: string[]): void =>
     void this.calls.push(`claimUrlScheme ${[scheme, ...command].join(' ')}`);
   setDockIcon = (): void => void this.calls.push('setDockIcon');
+  giveUp = (why: string): void => void this.calls.push(`giveUp ${why}`);
   quit = (): void => void this.calls.push('quit');
 
   prepareWindow = (): void => void this.calls.push('prepareWindow');

@@ -23,6 +23,7 @@ export interface Desktop {
   openAddress(address: string): Promise<void>;
   openPath(file: string): Promise<void>;
   reveal(file: string): Promise<void>;
+  giveUp(why: string): void; // tells the person why the application can't start, and quits
   quit(): void;
 }
 export interface DesktopEvents {

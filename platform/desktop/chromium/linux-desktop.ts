@@ -224,6 +224,11 @@ export class LinuxDesktop implements Desktop {
     return this.#opener.reveal(file);
   }
 
+  giveUp(why: string): void {
+    this.#showProblem('could not start', why);
+    this.quit();
+  }
+
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;

@@ -32,7 +32,8 @@ it.skipIf(process.getuid?.() === 0)('finds what this user may not read, and noth
   ] as const) {
     const { mode: before } = statSync(join(folder, name));
     chmodSync(join(folder, name), mode);
-    await expect(checkRights(folder)).rejects.toThrow('EACCES');
+    const problem = await checkRights(folder).catch((error: unknown) => folderProblem(error, folder));
+    expect(problem).toContain(`at least in part (${name})`);
     chmodSync(join(folder, name), before);
   }
 });

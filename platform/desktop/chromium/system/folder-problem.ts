@@ -28,6 +28,11 @@ const unlessDenied =
 
 const codeOf = (error: unknown): unknown => (error instanceof Error && 'code' in error ? error.code : undefined);
 
+function fileIn(error: unknown, folder: string): string {
+  const path = error instanceof Error && 'path' in error ? String(error.path) : folder;
+  return path.startsWith(join(folder, '/')) ? ` (${path.slice(folder.length + 1)})` : '';
+}
+
 /** Why the application can't use the folder for its own data, and what somebody can do about it. */
 export function folderProblem(error: unknown, folder: string): string {
   switch (codeOf(error)) {
@@ -35,7 +40,8 @@ export function folderProblem(error: unknown, folder: string): string {
     case 'EACCES':
     case 'EPERM':
       return (
-        `Its folder for settings belongs to another user, at least in part. To get it back, type in a terminal: ` +
+        `Its folder for settings belongs to another user, at least in part${fileIn(error, folder)}. ` +
+        `To get it back, type in a terminal: ` +
         `sudo chown -R ${userInfo().uid} ${quotedForShell(folder)}`
       );
     case 'EROFS':
