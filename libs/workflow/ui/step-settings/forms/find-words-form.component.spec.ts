@@ -51,6 +51,19 @@ it('stores the words in their order, with commas only between them', async () =>
   expect(saved()).toEqual([{ texts: 'confidential,paid in full,Confidential,draft copy' }]);
 });
 
+it('ends a word with a comma, but no amount', async () => {
+  const { input, key, terms } = await openWords();
+  const type = async (text: string): Promise<void> => {
+    for (const sign of text) if (!(await key(sign))) input.value += sign;
+  };
+  for (const text of ['Contract 4711, Miller,1.284,77', '4712,4713,4714', 'EUR 12,50', '1,284,770.5']) {
+    await type(text);
+    await key('Enter');
+  }
+  const amounts = ['1.284.77', 'EUR 12.50', '1.284.770.5'];
+  expect(terms()).toEqual(['Contract 4711', 'Miller', amounts[0], '4712', '4713', '4714', ...amounts.slice(1)]);
+});
+
 it('takes each line of a pasted list as a word of its own', async () => {
   const { input, settled, terms } = await openWords('paid');
   const clipboardData = { getData: () => 'Müller\r\n\r\nSmith, John\nWeber\nMüller\n' };

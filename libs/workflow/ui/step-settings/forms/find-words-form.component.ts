@@ -7,6 +7,9 @@ import { SettingsNoteComponent } from '../fields/settings-note.component';
 import { readCommaList } from '../parameter-values';
 import { StepFormState } from '../step-form-state';
 
+/** “1.284,77” or “1,284.77”, and no list of numbers. */
+const AMOUNT = /(?<![\d,])(?:\d{1,3}(?:[.' ]?\d{3})*,\d\d|\d{1,3}(?:,\d{3})+(?:\.\d+)?)(?![\d,])/g;
+
 /** The words that the next step blacks out. */
 @Component({
   selector: 'orvend-find-words-form',
@@ -41,6 +44,10 @@ export class FindWordsFormComponent {
   protected onKey(event: KeyboardEvent): void {
     // While an input method composes a word, Enter belongs to it.
     if (event.isComposing) return;
+    const typed = this.input().nativeElement.value;
+    // A comma behind a digit may belong to an amount: the next key tells.
+    if (event.key === ',' && /\d$/.test(typed)) return;
+    if (/\d,$/.test(typed) && /^\D$/.test(event.key) && !event.ctrlKey && !event.metaKey) this.commit();
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
       this.commit();
@@ -79,10 +86,16 @@ export class FindWordsFormComponent {
     this.input().nativeElement.focus();
   }
 
-  /** A comma parts the stored words, so none of them can hold one. All are stored at once: there may be thousands. */
+  /**
+   * A comma parts the stored words, so none of them can hold one; a point finds the same amounts. All are stored at once:
+   * there may be thousands.
+   */
   private commit(others: readonly string[] = []): void {
     const input = this.input().nativeElement;
-    const typed = [input.value, ...others].map((text) => text.replaceAll(',', '').trim()).filter(Boolean);
+    const typed = [input.value, ...others]
+      .flatMap((text) => text.replace(AMOUNT, (amount) => amount.replaceAll(',', '.')).split(/(?<=\d),(?=\d)/))
+      .map((text) => text.replaceAll(',', '').trim())
+      .filter(Boolean);
     input.value = '';
     this.store([...new Set([...this.terms(), ...typed])]);
   }

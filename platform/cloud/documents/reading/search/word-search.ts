@@ -117,7 +117,9 @@ function alone(folded: string, neighbour: string): string {
     ? folded.replace(THOUSANDS, "$1[ .,']?$2")
     : Array.from(folded, (sign) => sign.replace(/[.*+?^${}()|[\]\\/]/, '\\$&'))
         .join(within)
-        .replace(/\s+/g, '\\s*');
+        .replace(/\s+/g, '\\s*')
+        // An amount, whatever parts its decimals.
+        .replace(/(?<=\d)\\\.(?=\d)/g, '[.,]');
   const start = SIGN.test(folded.charAt(0));
   const end = SIGN.test(folded.slice(-1));
   return `${start ? `(?<!${neighbour})` : ''}${written}${end ? `(?!${neighbour})` : ''}`;
