@@ -1,9 +1,9 @@
 import type * as files from 'node:fs/promises';
-import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { renameWhole } from './safe-file-moves';
+import { moveNew, renameWhole } from './safe-file-moves';
 
 const refusal = (code: string): Promise<never> => Promise.reject(Object.assign(new Error(code), { code }));
 
@@ -43,4 +43,20 @@ it('brings a result there all the same, and says when only its name is refused',
   await expect(renameWhole(source, join(folder, 'Scan 12:30.pdf'))).rejects.toMatchObject({ code: 'name-refused' });
   await renameWhole(source, join(folder, 'Scan.pdf'));
   expect(await readdir(folder)).toEqual(['Scan.pdf']);
+});
+
+it.each([
+  ['a link', (copy: string) => symlink('/etc/hostname', copy)],
+  ['another file', (copy: string) => writeFile(copy, 'not the result')],
+])('counts no result whose copy a colleague swaps for %s', async (_, swap) => {
+  const source = join(folder, 'source.pdf');
+  await writeFile(source, 'result');
+  const everything = { allows: () => Promise.resolve(true), covers: () => Promise.resolve(true) };
+  const beforeNaming = async (copy: string): Promise<void> => {
+    await rm(copy);
+    await swap(copy);
+  };
+  const move = moveNew(everything, source, join(folder, 'result.pdf'), { within: folder, beforeNaming });
+  await expect(move).rejects.toMatchObject({ code: 'not-written' });
+  expect(await readFile(source, 'utf8')).toBe('result');
 });

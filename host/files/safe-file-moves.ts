@@ -31,6 +31,7 @@ export async function writeWhole(paths: Paths, path: string, data: string | Uint
         await file.close();
       }
       await renameWithRetryAsync(unfinished, entry);
+      await refuseSwapped(entry, Buffer.byteLength(data));
     });
   });
 }
@@ -49,12 +50,22 @@ async function copyWhole(
   target: string,
   { unfinished: name, beforeNaming }: MoveTerms = {},
 ): Promise<void> {
-  const copy = async (unfinished: string): Promise<void> => {
-    await pipeline(createReadStream(source, AT_ONCE), createWriteStream(unfinished, { ...AT_ONCE, flags: 'wx' }));
+  const make = async (unfinished: string): Promise<void> => {
+    const copy = createWriteStream(unfinished, { ...AT_ONCE, flags: 'wx' });
+    await pipeline(createReadStream(source, AT_ONCE), copy);
     await beforeNaming?.(unfinished);
     await renameNew(unfinished, target);
+    await refuseSwapped(target, copy.bytesWritten);
   };
-  await finishFirst(target, copy, name);
+  await finishFirst(target, make, name);
+}
+
+/** In a shared folder, somebody else may have put a link or another file in place of the one that was to get this name. */
+async function refuseSwapped(path: string, size: number): Promise<void> {
+  // Some network drives show a new file only a moment later, or as an empty one.
+  const found = await lstat(path).catch(() => undefined);
+  if (!found?.size || (found.isFile() && found.size === size)) return;
+  throw new RequestError('not-written', 'Somebody else has put another file in its place');
 }
 
 /** Network drives that the file manager has opened, phones and some sticks refuse to set a file's rights. */
