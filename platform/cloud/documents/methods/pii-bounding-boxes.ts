@@ -1,8 +1,11 @@
 import * as z from 'zod';
 import { EnglishWords } from '../personal-data/english-words';
 import { PersonalDataFinder } from '../personal-data/personal-data';
-import { pageText } from '../reading/search/page-text';
+import { HYPHEN, nearestAbove, pageText } from '../reading/search/page-text';
+import type { TextLine } from '../reading/search/page-text';
+import { searchFor } from '../reading/search/word-search';
 import { readDocument } from '../reading/pages/read-document';
+import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from '../method';
 
@@ -10,41 +13,90 @@ import { defineMethod } from '../method';
 const WORDS_LIKE_OTHERS = ['AGE', 'GENDER', 'MARITAL_STATUS', 'NATIONALITY', 'ETHNICITY'];
 /** Shorter values are numbers like others. */
 const MIN_SIGNS = 5;
+const PARTED_KINDS = ['EMAIL', 'PHONE'];
 const WORD = /^\p{L}+$/u;
+/** In small letters, they say names that are no words. */
+const ADDRESSES = /\S*@\S*|\b(?:https?:|www\.)\S+/g;
+/** An e-mail address that a narrow cell parts within its domain. */
+const PARTED_ADDRESS = /@(?:\S*\n(?!www\.)[\p{L}\d-]*\.|[^\s.]*\.\p{L}?\n)\p{L}[\p{L}\d.-]*$/u;
+const LAST_DIGITS = /^[\d ()/-]{1,8}$/;
 
 /** Finds personal data of every kind; the caller picks the kinds that it wants. */
 export const method = defineMethod({
   params: z.strictObject({ language: z.literal('en').default('en') }),
   async run(task) {
-    const finder = new PersonalDataFinder(await EnglishWords.load());
+    const words = await EnglishWords.load();
+    const finder = new PersonalDataFinder(words);
     const texts: string[] = [];
     const pages = await readDocument(
       task,
       (page, pageIndex) => {
-        const { text, boxesOf, above } = pageText(page);
+        const { text, lines, boxesOf, above } = pageText(page);
         texts.push(text);
-        return finder.find(text, above).map(({ type, from, to }) => ({
+        const found = finder.find(text, above).map(({ type, from, to }) => ({
           ...{ type, value: text.slice(from, to) },
           boxes: boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
         }));
+        const parted = partedLines(
+          lines,
+          found.flatMap(({ type, value }) => (type === 'PHONE' ? value : [])),
+        ).flatMap(({ whole, joint, from }) =>
+          new PersonalDataFinder(words)
+            .find(whole, () => above(from))
+            .filter((one) => PARTED_KINDS.includes(one.type) && one.from < joint && one.to > joint)
+            .map((one) => ({ type: one.type, value: whole.slice(one.from, one.to) })),
+        );
+        if (parted.length === 0) return found;
+        const search = new PageSearch().read(page, pageIndex);
+        const others = parted.map(({ type, value }) => ({
+          ...{ type, value },
+          boxes: search(searchFor([value])).flatMap(({ places }) =>
+            places.map((place) => ({ ...place, PIIType: type })),
+          ),
+        }));
+        return [...found, ...others];
       },
       { everything: true },
     );
 
     const found = pages.flat();
-    const written = texts.join('\n');
+    const written = texts.join('\n').replace(ADDRESSES, ' ');
     const names = finder.familyNames(texts).map((value) => ({ type: 'NAME', value }));
-    const words = new Map<string, object[]>();
+    const spelledOut = new Map<string, object[]>();
     for (const { type, value } of [...found, ...names]) {
       if (value.length < MIN_SIGNS || WORDS_LIKE_OTHERS.includes(type)) continue;
       const small = value.toLowerCase();
       // What the document also writes in small letters is a word, or not only a name.
       if (small === value ? WORD.test(value) : written.includes(small)) continue;
-      words.set(
+      spelledOut.set(
         `${type} ${value}`,
         spelled(value).map((place) => ({ ...place, PIIType: type })),
       );
     }
-    return { data: { PIIBoxes: [...found.flatMap(({ boxes }) => boxes), ...[...words.values()].flat()] } };
+    return { data: { PIIBoxes: [...found.flatMap(({ boxes }) => boxes), ...[...spelledOut.values()].flat()] } };
   },
 });
+
+interface PartedLine {
+  whole: string;
+  /** Where its last line begins. */
+  joint: number;
+  /** Where that line begins in the page's text. */
+  from: number;
+}
+
+/** Lines that go on with a piece of an address or a number, behind all that it belongs to. */
+function partedLines(lines: readonly TextLine[], phones: readonly string[]): PartedLine[] {
+  const wholes = new Map<TextLine | undefined, string>();
+  return lines
+    .toSorted((a, b) => a.y0 - b.y0)
+    .flatMap((line) => {
+      const own = line.text.replaceAll(HYPHEN, '-');
+      const before = wholes.get(nearestAbove(line, lines, 1)) ?? '';
+      const isParted =
+        PARTED_ADDRESS.test(`${before}\n${own}`) ||
+        (LAST_DIGITS.test(own) && phones.some((phone) => before.endsWith(phone)));
+      wholes.set(line, isParted ? before + own : own);
+      return isParted ? [{ whole: before + own, joint: before.length, from: line.from }] : [];
+    });
+}

@@ -104,6 +104,7 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     const names = ['Employee'];
     const finder = new PersonalDataFinder(words);
     expect(finder.find('Okafor', () => names)).toEqual([{ type: 'NAME', from: 0, to: 6 }]);
+    expect(finder.find('Landlord', () => names)).toEqual([]);
     expect(finder.find('512345678', () => ['498765432', 'Passport number'])).toMatchObject([
       { type: 'PASSPORT_NUMBER' },
     ]);

@@ -23,13 +23,19 @@ const PHONE_LABEL =
 /** What it is tells the word before it, or the plus sign: its groups may be parted by anything but what parts a list. */
 const PHONE = /\+?\(?\d(?:[ ()/.*-]{0,4}\d){4,14}(?!\d)/g;
 
-const NAME_LABEL =
-  /(?<!\p{L})(?:(?:last|first|middle|full|given|family) ?name|surname|names?|employee|patient|applicant|tenant|signatory)[^\p{L}\d]*$/iu;
+const ROLES = 'employee|patient|applicant|tenant|signatory';
+const NAME_LABEL = new RegExp(
+  `(?<!\\p{L})(?:(?:last|first|middle|full|given|family) ?name|surname|names?|${ROLES})[^\\p{L}\\d]*$`,
+  'iu',
+);
 /** A field or a cell that holds nothing but what may be a name. */
 const FILLED_IN = /(?<=^|\n)\p{Lu}[\p{L}'-]*(?:,? \p{Lu}[\p{L}'-]*\.?){0,3}(?=\n|$)/gu;
 const CAPITALIZED = /(?<!\p{L})\p{Lu}\p{Ll}{3,}(?!\p{L})/gu;
 
-const FIELD = /(?<!\p{L})(?:name|number|date|address|phone|e-?mail|code|city|state|country|title|signature)(?!\p{L})/iu;
+const FIELD = new RegExp(
+  `(?<!\\p{L})(?:name|number|date|address|phone|e-?mail|code|city|state|country|title|signature|landlord|${ROLES})(?!\\p{L})`,
+  'iu',
+);
 
 type Above = (at: number) => readonly string[];
 type IsLabelled = (label: RegExp, at: number) => boolean;

@@ -307,6 +307,21 @@ async function replacedTexts(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+const narrowCells = (): Promise<Buffer> => {
+  const rows = [
+    ['Tenant', 'E-mail', 'Phone'],
+    ['Helen Brandt', 'helen.brandt@hafen-stadt', '0761 55503'],
+    ['', 'werke.example', '02'],
+  ];
+  const others = [
+    ['Notes', 'ada@hafen.example', 'Year'],
+    ['None', 'Harbour', '2026'],
+  ];
+  return drawnDocument([
+    { texts: [...textRows([50, 150, 300], 100, rows, 12), ...textRows([50, 150, 300], 200, others)] },
+  ]);
+};
+
 export const READING_CASES: MethodCase[] = [
   {
     name: 'what a page shows is found where it stands, also if it stands for something else',
@@ -511,6 +526,20 @@ export const READING_CASES: MethodCase[] = [
       ]) {
         assert(found.has(wanted), `${wanted} is missing among ${[...found].join(', ')}`);
       }
+    },
+  },
+  {
+    name: 'an address and a number are read on where a narrow cell parts them, and a name is known that an address holds',
+    method: 'pii-bounding-boxes',
+    document: narrowCells,
+    judgeData: async (data) => {
+      const boxes = personalData(data);
+      const texts = textIn(await narrowCells(), boxes);
+      for (const rest of ['werke.example', '02']) assert(texts.includes(rest), `${rest} of ${texts.join(', ')}`);
+      for (const other of ['Notes', 'Harbour', '2026']) assert(!texts.includes(other), other);
+      const spelledOut = readSpelled(z.array(BOX).parse(data['PIIBoxes']));
+      for (const value of ['helen.brandt@hafen-stadtwerke.example', 'Brandt'])
+        assert(spelledOut.includes(value), value);
     },
   },
   {
