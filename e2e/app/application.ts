@@ -79,7 +79,7 @@ export class Application {
   /** Writes a settings file with these settings, in which the first-run setup is already done. */
   furnish(settings: object = {}): void {
     const general = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
-    mkdirSync(this.dataFolder, { recursive: true });
+    mkdirSync(this.dataFolder, { recursive: true, mode: 0o700 });
     writeFileSync(join(this.dataFolder, 'settings.json'), JSON.stringify({ ...general, ...settings }));
   }
 

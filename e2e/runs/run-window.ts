@@ -49,7 +49,7 @@ export class RunWindow {
   /** Without a sign-in, only local steps can run. */
   async open({ signedIn = true } = {}): Promise<void> {
     const { dataFolder } = this.application;
-    mkdirSync(dataFolder, { recursive: true });
+    mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
     // The page may only access folders of workflows in the list, so one of them names the whole home folder.
     const savedWorkflows = [{ id: 'home', name: 'Home', sourceFolder: this.home, stepCount: 0, lastSavedAt: '' }];
     const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true, savedWorkflows };

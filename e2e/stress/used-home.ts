@@ -66,7 +66,7 @@ export class UsedHome {
         seenFiles,
       })),
     };
-    mkdirSync(dataFolder, { recursive: true });
+    mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
     writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings, null, 2));
   }
 

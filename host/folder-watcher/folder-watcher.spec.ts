@@ -1,5 +1,5 @@
 import type * as fs from 'node:fs';
-import { appendFileSync, mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, renameSync, rmSync, rmdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RequestKind, WatchCatchupItem, WatchTriggeredEvent } from '@orvend/bridge-contract';
@@ -506,21 +506,26 @@ describe('the catch-up', () => {
     await eventually(() => expect(offered.map(({ areMissed }) => areMissed)).toEqual([true, false, false]));
   });
 
-  it('doubts what a folder shows after a restore, however many starts its drive is away', async () => {
+  it('doubts what a folder shows after a restore, however many starts an empty one has its name', async () => {
     put('missed.pdf');
     writeFileSync(at('out', 'b.pdf'), WHOLE);
     const other = record({ id: 'w2', watchPath: at('out'), destPath: '', seenFiles: [] });
     await settings.set('watchFolders', [record({ seenFiles: [] }), other]);
     await settings.set('mayBeOutdated', true);
     renameSync(at('in'), at('unplugged'));
+    mkdirSync(at('in'));
     await launch();
     expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w2', mayHaveRun: true }]);
     await eventually(() => expect(seen('w2')).toEqual(['b.pdf']));
+    put('scan.pdf');
+    await eventually(() => expect(offered.splice(0)).toMatchObject([{ areMissed: false }]));
+    rmSync(at('in', 'scan.pdf'));
     await settings.endOutdated();
 
     writeFileSync(at('out', 'c.pdf'), WHOLE);
     await launch();
     expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w2', mayHaveRun: false }]);
+    rmdirSync(at('in'));
     renameSync(at('unplugged'), at('in'));
     await eventually(() => expect(offered).toMatchObject([{ areMissed: true, mayHaveRun: true }]));
     await eventually(() => expect(seen()).toEqual(['missed.pdf']));

@@ -84,7 +84,7 @@ export class SeenFiles {
     const fresh: string[] = [];
     const gone = new Set(before);
     this.begin(files);
-    await this.noteMissed(files);
+    await (atCatchup ? this.noteMissed(files) : this.#noting);
     for await (const some of inSlices(files)) {
       for (const file of some) gone.delete(file);
       fresh.push(...this.#claimNew(some, atCatchup));
@@ -112,9 +112,12 @@ export class SeenFiles {
     this.#store();
   }
 
-  /** Takes what lies in the folder. Only the first listing since the launch counts, which a sleeping drive can delay. */
+  /**
+   * Takes what lies in a folder that was just opened. Only the first listing since the launch counts, which a sleeping
+   * drive can delay. In doubt, an empty one answers nothing: the drive may be missing, or its files not be back yet.
+   */
   async noteMissed(files: readonly string[]): Promise<void> {
-    if (!this.#missed) await (this.#noting ??= this.#note(files));
+    if (!this.#missed && !(this.#inDoubt && files.length === 0)) await (this.#noting ??= this.#note(files));
   }
 
   async #note(files: readonly string[]): Promise<void> {
@@ -149,7 +152,7 @@ export class SeenFiles {
       this.#missed?.delete(file);
     }
     this.#baseline = baseline;
-    this.#store();
+    if (!this.#inDoubt || baseline.size > 0) this.#store();
   }
 
   #store(): void {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { describe, expect, it, vi } from 'vitest';
 import { endWhileSaving } from '../../e2e/stress/settings-kill';
 import { DEPLOYMENT } from '../tools/deployment';
@@ -116,6 +116,10 @@ describe('loading', () => {
       'as a new file': () => {
         rmSync(at(FILE));
         writeFileSync(at(FILE), backup);
+      },
+      'with its folder, which was set aside': () => {
+        renameSync(at(), `${at()} aside`);
+        renameSync(`${at()} aside`, at());
       },
       'with its old times, from an earlier version': () => {
         write(FILE, good);

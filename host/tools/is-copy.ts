@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
+import { dirname } from 'node:path';
 
 /** Longer than any write takes from its first byte to its last. */
 const LONGEST_WRITE_MS = 60_000;
@@ -8,15 +9,17 @@ const LONGEST_WRITE_MS = 60_000;
 export const markOf = ({ birthtimeMs, ino }: Pick<Stats, 'birthtimeMs' | 'ino'>): number => birthtimeMs || ino;
 
 /**
- * Whether a file was restored from a backup or copied from another computer, by the mark that stands in it. What else it
- * says may have been overtaken since.
+ * Whether a file was restored from a backup or copied from another computer, by the mark that stands in it, or set aside
+ * with its folder. What else it says may have been overtaken since.
  */
 export const isCopy = (path: string, mark: unknown): Promise<boolean> =>
-  stat(path).then(
-    (file) =>
-      typeof mark === 'number'
+  Promise.all([stat(path), stat(dirname(path))]).then(
+    ([file, folder]) =>
+      // A new name changes only one of a folder's times, a change of its entries both.
+      folder.ctimeMs > folder.mtimeMs ||
+      (typeof mark === 'number'
         ? mark !== markOf(file)
         : // Earlier versions wrote none; most copies keep the time of the last change.
-          (file.birthtimeMs || file.ctimeMs) - file.mtimeMs > LONGEST_WRITE_MS,
+          (file.birthtimeMs || file.ctimeMs) - file.mtimeMs > LONGEST_WRITE_MS),
     () => false,
   );

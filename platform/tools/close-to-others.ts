@@ -7,7 +7,7 @@ import { chmodSync, existsSync, mkdirSync, statSync } from 'node:fs';
 export function closeToOthers(folder: string): boolean {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    chmodSync(folder, 0o700);
+    if (statSync(folder).mode & 0o077) chmodSync(folder, 0o700);
   } catch {
     // Where there is no folder, writing into it fails with a clear message.
   }

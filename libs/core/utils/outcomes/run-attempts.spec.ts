@@ -13,7 +13,10 @@ it('lets a row wait only for what clears by itself, and starts nothing against t
   const waiting = RUN_ATTEMPT_REASON_IDS.filter((reason) => attemptStatusFor(reason) === 'waiting');
   expect(waiting).toEqual(expect.arrayContaining(['signed-out', 'offline', 'run-in-progress', 'switched-off']));
   expect(waiting).not.toContain('results-folder-missing');
-  expect(RUN_ATTEMPT_REASON_IDS.filter(attemptAutoStarts)).toEqual(waiting.filter((reason) => reason !== 'not-now'));
+  const leftToPerson = ['not-now', 'may-have-run'];
+  expect(RUN_ATTEMPT_REASON_IDS.filter(attemptAutoStarts)).toEqual(
+    waiting.filter((reason) => !leftToPerson.includes(reason)),
+  );
 });
 
 it.each<[RunAttemptReasonId, object, string]>([

@@ -96,6 +96,11 @@ const REASONS = {
     explain: () =>
       'Other automatic workflows would bring them there, and each would be processed again. Choose another folder for results.',
   },
+  'drive-away': {
+    ...CLEARS,
+    title: 'Waiting for a drive',
+    explain: (facts) => `${files(facts)} are waiting and run once the drive with the workflow's folders answers.`,
+  },
   'needs-setup': {
     ...STAYS,
     title: 'The workflow has something to fix',
@@ -112,6 +117,14 @@ const REASONS = {
     autoStarts: false,
     title: 'Left for later',
     explain: (facts) => `${files(facts)} are waiting until the workflow runs.`,
+  },
+  'may-have-run': {
+    settles: true,
+    // Nobody but the person can tell.
+    autoStarts: false,
+    title: 'May have run already',
+    explain: (facts) =>
+      `${files(facts)} may have run since your settings were saved: these come from a backup or another computer. Nothing runs until you say so.`,
   },
   'switched-off': {
     ...CLEARS,

@@ -33,4 +33,10 @@ describe('topBannerView', () => {
       ['run-them', 'primary'],
     ]);
   });
+
+  it('says why it can’t tell whether files are new', () => {
+    const view = topBannerView({ ...quiet, arrived: { ...arrived, mayHaveRun: true } })?.view;
+    expect(view?.title).toBe('12 files in Incoming may have run already.');
+    expect(view?.body).toMatch(/^Your settings come from a backup or another computer/);
+  });
 });

@@ -12,7 +12,13 @@ export interface TopBannerFacts {
   /** Files waiting across all workflows. */
   readonly waitingFiles: number;
   /** Files found at launch that wait for the person's answer. */
-  readonly arrived?: { readonly fileCount: number; readonly folderName: string; readonly workflowName: string };
+  readonly arrived?: {
+    readonly fileCount: number;
+    readonly folderName: string;
+    readonly workflowName: string;
+    /** The settings come from a backup or another computer, and don't know. */
+    readonly mayHaveRun?: boolean;
+  };
 }
 
 export interface TopBannerView {
@@ -61,13 +67,17 @@ function signedOut(waitingFiles: number): TopBannerView {
   };
 }
 
-function filesArrived({ fileCount, folderName, workflowName }: NonNullable<TopBannerFacts['arrived']>): TopBannerView {
+function filesArrived(arrived: NonNullable<TopBannerFacts['arrived']>): TopBannerView {
+  const { fileCount, folderName, workflowName, mayHaveRun } = arrived;
+  const choice = `${workflowName} can process them now, or leave them for later.`;
   return {
     id: 'files-arrived',
     view: {
       tone: 'neutral',
-      title: `${newFiles(fileCount)} arrived in ${folderName} while Ostrel Workflows was closed.`,
-      body: `${workflowName} can process them now, or leave them for later.`,
+      title: mayHaveRun
+        ? `${fileCount} file${fileCount === 1 ? '' : 's'} in ${folderName} may have run already.`
+        : `${newFiles(fileCount)} arrived in ${folderName} while Ostrel Workflows was closed.`,
+      body: mayHaveRun ? `Your settings come from a backup or another computer. ${choice}` : choice,
       actions: [button('not-now', 'Not now', 'quiet'), button('run-them', 'Run them', 'primary')],
     },
   };

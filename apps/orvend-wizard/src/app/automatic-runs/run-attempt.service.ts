@@ -61,7 +61,7 @@ export class RunAttemptService {
    */
   begin(mayBeOutdated: boolean): void {
     this.hasBegun = true;
-    this.settleCutOff();
+    this.settleCutOff(mayBeOutdated);
     if (mayBeOutdated) this.leaveToPerson();
     this.waitedAtStart = new Set(
       this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
@@ -225,20 +225,20 @@ export class RunAttemptService {
     );
   }
 
-  /** Only automatic runs go on by themselves, unless they were stopped. */
-  private settleCutOff(): void {
+  /** Only automatic runs go on by themselves, unless they were stopped. In doubt, the files of all wait for the person. */
+  private settleCutOff(isInDoubt = false): void {
     for (const row of this.history.cutOffRuns().filter(isAttemptEntry)) {
       const goesOn = row.trigger === 'watch' && !row.attempt.isStopped;
-      this.history.replaceBy(row.id, goesOn ? partsOf(row) : [stoppedRun(row)]);
+      this.history.replaceBy(row.id, goesOn || isInDoubt ? partsOf(row) : [stoppedRun(row)]);
     }
   }
 
   private leaveToPerson(): void {
-    for (const { id, workflowId = '', workflowName, attempt } of this.waiting()) {
-      if (!attemptAutoStarts(attempt.reason)) continue;
-      const left = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles, reason: 'not-now' } as const;
-      this.history.replaceBy(id, [attemptEntry(left, 'waiting')]);
-    }
+    const waitingSince = new Date().toISOString();
+    const rows = this.waiting().filter(({ attempt }) => attemptAutoStarts(attempt.reason));
+    this.history.settleAttempts(
+      new Map(rows.map(({ id, attempt }) => [id, { ...attempt, reason: 'may-have-run', waitingSince }])),
+    );
   }
 
   private waiting(): AttemptEntry[] {

@@ -2,7 +2,6 @@ import { DestroyRef, Injectable, effect, inject, signal, untracked } from '@angu
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WatchFolderConfig, WatchStopReason } from '@orvend/core-utils';
 import { endlessWatchReason } from '@orvend/core-utils';
-import { HistoryStore } from '@orvend/history-data-access';
 import type { WatchCatchupItem, WatchTriggeredEvent } from '@orvend/settings-data-access';
 import { AuthStore, SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService, workflowModeOf } from '@orvend/shared-utils';
@@ -14,10 +13,6 @@ import { RunAttemptService } from './run-attempt.service';
 /** The most files that arrived while the application was closed and run without asking. */
 export const CATCHUP_AUTO_RUN_LIMIT = 20;
 const CATCHUP_RETRY_MS = 60_000;
-
-const MAY_HAVE_RUN =
-  'Your settings come from a backup or another computer, so files that look new may have run already. ' +
-  'They wait until you run them.';
 
 /** Refusals whose cause can't clear while the workflow stays as it is. */
 const STOPS: { readonly [Reason in RunAttemptReasonId]?: WatchStopReason } = {
@@ -33,7 +28,6 @@ export class WatchFolderTriggerService {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly attempts = inject(RunAttemptService);
   private readonly lostConnections = inject(LostConnectionService);
-  private readonly history = inject(HistoryStore);
   private readonly settings = inject(SettingsStore);
   private readonly auth = inject(AuthStore);
   private readonly notifications = inject(NotificationStore);
@@ -62,7 +56,6 @@ export class WatchFolderTriggerService {
     this.reconcile();
     // Before any run starts: the rows that are marked as running belong to runs that were cut off.
     this.attempts.begin(mayBeOutdated);
-    if (mayBeOutdated && this.history.waitingAttempts().length > 0) this.tellOfDoubt();
     this.lostConnections.start();
     this.destroyRef.onDestroy(
       this.watches.onTriggered((event) => (event.areMissed ? this.takeMissed(event) : void this.take(event))),
@@ -154,16 +147,9 @@ export class WatchFolderTriggerService {
   private takeMissed(item: WatchCatchupItem): void {
     const files = item.files.filter((file) => !this.attempts.isFromBefore(item.workflowId, file));
     if (files.length === 0) return;
-    if (item.mayHaveRun) this.tellOfDoubt();
-    if (item.mayHaveRun || files.length > CATCHUP_AUTO_RUN_LIMIT) {
-      this.attempts.record({ ...arrivedFiles(item), files, reason: 'not-now' });
-    } else {
-      void this.take({ ...item, files });
-    }
-  }
-
-  private tellOfDoubt(): void {
-    this.notifications.notify('warning', MAY_HAVE_RUN, { sticky: true });
+    const reason = item.mayHaveRun ? 'may-have-run' : files.length > CATCHUP_AUTO_RUN_LIMIT ? 'not-now' : undefined;
+    if (reason) this.attempts.record({ ...arrivedFiles(item), files, reason });
+    else void this.take({ ...item, files });
   }
 
   /** A watch that can't be removed is found again at the next start. */

@@ -34,12 +34,12 @@ export class TopBannerService {
       this.settings.settings().onboardingCompleted,
   );
 
-  /** The files that arrived while the application was closed and wait for an answer: one workflow after another. */
+  /** The files that wait for an answer whether they are to run: one workflow after another. */
   private readonly arrivedRow = computed(() =>
     this.history
       .waitingAttempts()
       .filter(isAttemptEntry)
-      .find(({ attempt }) => attempt.reason === 'not-now'),
+      .find(({ attempt }) => ['not-now', 'may-have-run'].includes(attempt.reason)),
   );
 
   private readonly current = computed(() => {
@@ -52,7 +52,12 @@ export class TopBannerService {
     };
     if (!row) return topBannerView(facts);
     const { attempt, workflowName } = row;
-    const arrived = { fileCount: attempt.waitingCount, folderName: folderName(attempt.sourceFolder), workflowName };
+    const arrived = {
+      fileCount: attempt.waitingCount,
+      folderName: folderName(attempt.sourceFolder),
+      workflowName,
+      mayHaveRun: attempt.reason === 'may-have-run',
+    };
     return topBannerView({ ...facts, arrived });
   });
 
