@@ -21,7 +21,7 @@ const documentRooms = [
     'reading/tables',
     'reading/tree',
   ],
-  ...['enclosure', 'conversion', 'redaction', 'archive', 'invoices', 'placed', 'excel', 'word', 'slides'],
+  ...['conversion', 'redaction', 'archive', 'invoices', 'placed', 'excel', 'word', 'slides'],
   ...['methods', 'processes', 'service'],
 ];
 

@@ -12,6 +12,8 @@ const tesseractModels = '/usr/share/tesseract-ocr/5/tessdata';
  * @type {{ name: string, command?: string, file?: string }[]}
  */
 export const documentPackages = [
+  // Keeps documents and what opens them from the rest of the computer.
+  { name: 'bubblewrap', command: 'bwrap' },
   { name: 'ghostscript', command: 'gs' },
   { name: 'qpdf', command: 'qpdf' },
   { name: 'libtiff-tools', command: 'tiff2rgba' },

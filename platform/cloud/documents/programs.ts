@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { documentPackages } from './packages.mjs';
 import { DocumentError } from './method';
 
-export type Program = 'chromium' | 'gs' | '/usr/bin/python3' | 'qpdf' | 'soffice' | 'tesseract' | 'tiff2rgba';
+export type Program = 'bwrap' | 'chromium' | 'gs' | '/usr/bin/python3' | 'qpdf' | 'soffice' | 'tesseract' | 'tiff2rgba';
 
 export interface ProgramOptions {
   /** On top of the request's own environment. */
@@ -20,10 +21,20 @@ const MAX_OUTPUT = 64 * 1024;
  * Runs another program and answers what it said. One that takes too long, or leaves something running, needs no care:
  * all of it ends with the request.
  */
-export function runProgram(program: Program, args: string[], options: ProgramOptions = {}): Promise<string> {
-  const { env = {}, successCodes = [0] } = options;
-  return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+export function runProgram(program: Program, args: string[], options?: ProgramOptions): Promise<string> {
+  const { child, ended } = startProgram(program, args, options);
+  child.stdin.end();
+  return ended;
+}
+
+/** The same for one that is told what to do while it runs. */
+export function startProgram(
+  program: Program,
+  args: string[],
+  { env = {}, successCodes = [0] }: ProgramOptions = {},
+): { child: ChildProcessWithoutNullStreams; ended: Promise<string> } {
+  const child = spawn(program, args, { env: { ...process.env, ...env } });
+  const ended = new Promise<string>((resolve, reject) => {
     let output = '';
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', (text: string) => (output = (output + text).slice(-MAX_OUTPUT)));
@@ -36,6 +47,7 @@ export function runProgram(program: Program, args: string[], options: ProgramOpt
       else reject(new ProgramError(program, code ?? signal ?? 'nothing', output));
     });
   });
+  return { child, ended };
 }
 
 /** The program could not do it; a method that knows why says so in its own words. */
@@ -55,11 +67,17 @@ export class ProgramError extends DocumentError {
 }
 
 export function programPath(program: Program): string {
-  const places = (process.env['PATH'] ?? '').split(delimiter).map((folder) => join(folder, program));
-  const found = places.find((place) => existsSync(place));
+  const found = pathOf(program);
   if (!found) throw missingProgram(program);
   return found;
 }
+
+/** Undefined if it isn't installed. */
+export const pathOf = (program: Program): string | undefined =>
+  (process.env['PATH'] ?? '')
+    .split(delimiter)
+    .map((folder) => join(folder, program))
+    .find((place) => existsSync(place));
 
 export function missingProgram(program: Program): DocumentError {
   const packages = documentPackages.filter(({ command }) => command === program).map(({ name }) => name);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Visit } from '../http';
-import { WorkFolders, noteTemporary } from './work-folders';
+import { WorkFolders } from './work-folders';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }));
 afterEach(() => void vi.useRealTimers());
@@ -42,15 +42,12 @@ it('forgets what was read in scans after half an hour', async () => {
   expect(existsSync(fresh)).toBe(false);
 });
 
-it('removes what a crash has left of documents, also among the temporary files of programs', async () => {
-  const [root, temporary] = ['work-folders-', 'orvend-'].map((name) => mkdtempSync(join(tmpdir(), name)));
-  if (!root || !temporary) throw new Error('There are no folders');
-  const crashed = new WorkFolders(root, 'https://services.test/files');
-  const folder = await crashed.create();
-  await noteTemporary(folder, temporary);
-  writeFileSync(join(temporary, 'page.png'), 'Margaret Ellison');
+it('removes what a crash has left of documents', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'work-folders-'));
+  const crashed = await new WorkFolders(root, 'https://services.test/files').create();
+  writeFileSync(join(crashed, 'page.png'), 'Margaret Ellison');
   const next = new WorkFolders(root, 'https://services.test/files');
   await next.create();
-  expect([existsSync(temporary), existsSync(folder)]).toEqual([false, false]);
+  expect(existsSync(crashed)).toBe(false);
   await next.close();
 });

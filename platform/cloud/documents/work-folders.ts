@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { mkdir, readdir, readlink, rm, stat, symlink } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Visit } from '../http';
@@ -21,14 +21,6 @@ const TYPES: Record<string, string> = {
   '.pptx': `${OFFICE}.presentationml.presentation`,
 };
 
-/** In a request's folder, a link to the one for its programs' temporary files. */
-const TEMPORARY = 'temporary';
-
-/** Notes where a request's programs leave copies of its documents: a crash ends whoever would remove them. */
-export const noteTemporary = (folder: string, temporary: string): Promise<void> =>
-  // Without the note the request works all the same.
-  symlink(temporary, join(folder, TEMPORARY)).catch(() => undefined);
-
 /** A folder for each request; results are fetched from it by an address that nobody can guess. */
 export class WorkFolders {
   readonly #published = new Map<string, OutputFile>();
@@ -42,9 +34,9 @@ export class WorkFolders {
     private readonly root: string,
     private readonly downloadUrl: string,
   ) {
-    // What an earlier run left behind can't be asked for any more; where it resists, it is in nobody's way.
-    this.#ready = this.#removeLeftBehind().catch(() => undefined);
     this.readings = join(root, 'readings');
+    // What an earlier run left behind can't be asked for any more; where it resists, it is in nobody's way.
+    this.#ready = this.remove(root).catch(() => undefined);
   }
 
   async create(): Promise<string> {
@@ -52,14 +44,6 @@ export class WorkFolders {
     const folder = join(this.root, randomUUID());
     await mkdir(folder, { recursive: true });
     return folder;
-  }
-
-  async #removeLeftBehind(): Promise<void> {
-    for (const request of await readdir(this.root)) {
-      const temporary = await readlink(join(this.root, request, TEMPORARY)).catch(() => undefined);
-      if (temporary) await this.remove(temporary).catch(() => undefined);
-    }
-    await this.remove(this.root);
   }
 
   /** A whole folder, or one file in it. */

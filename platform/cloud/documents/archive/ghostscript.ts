@@ -4,8 +4,7 @@ import { join } from 'node:path';
 import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../method';
-import { runEnclosed } from '../enclosure/enclosure';
-import { ProgramError } from '../programs';
+import { ProgramError, runProgram } from '../programs';
 import { OBJECT, objectsOf } from '../page-objects';
 import { lib, withDocument } from '../pdfium';
 import { dictIn, names } from './copier';
@@ -91,7 +90,7 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
   const paintings = paintingsOf(document);
   await writeFile(settings, SETTINGS);
   await writeFile(input, document);
-  await runEnclosed('gs', [
+  await runProgram('gs', [
     ...['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', `--permit-file-read=${PROFILE}`, '-sDEVICE=pdfwrite'],
     // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
     ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],

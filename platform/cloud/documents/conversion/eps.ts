@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runEnclosed } from '../enclosure/enclosure';
+import { runProgram } from '../programs';
 
 /** Without it, Ghostscript draws the figure on a whole sheet of paper; some programs leave it out. */
 const HEADER = '%!PS-Adobe-3.0 EPSF-3.0\n';
@@ -16,6 +16,6 @@ export async function distill(eps: Buffer): Promise<Buffer> {
   const name = join(tmpdir(), randomUUID());
   await writeFile(`${name}.eps`, Buffer.concat([Buffer.from(HEADER), eps.subarray(start, start + size)]));
   const options = ['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite'];
-  await runEnclosed('gs', [...options, `-sOutputFile=${name}.pdf`, `${name}.eps`]);
+  await runProgram('gs', [...options, `-sOutputFile=${name}.pdf`, `${name}.eps`]);
   return readFile(`${name}.pdf`);
 }

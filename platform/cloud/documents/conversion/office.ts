@@ -4,12 +4,10 @@ import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import type { Readable } from 'node:stream';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { DocumentError } from '../method';
-import { ProgramError, missingPackage, programPath } from '../programs';
+import { ProgramError, missingPackage, programPath, startProgram } from '../programs';
 import { officeBridge } from '../packages.mjs';
-import { startEnclosed } from '../enclosure/enclosure';
 import { REGION } from './region';
 import { usePlainSigns } from './similar-fonts';
 
@@ -61,7 +59,7 @@ export class Office {
     const document = join(folder, name);
     const result = join(folder, 'result.pdf');
     await copyFile(path, document);
-    child.stdin?.write(`${[document, result].map((place) => pathToFileURL(place).href).join(' ')}\n`);
+    child.stdin.write(`${[document, result].map((place) => pathToFileURL(place).href).join(' ')}\n`);
     try {
       if ((await answers.next()).done) await ended;
       return result;
@@ -79,9 +77,9 @@ export class Office {
     await usePlainSigns();
     const script = join(this.#folder, 'print.py');
     await copyFile(PRINT_SCRIPT, script);
-    const { child, ended } = startEnclosed('/usr/bin/python3', [script, program, profile]);
+    const { child, ended } = startProgram('/usr/bin/python3', [script, program, profile]);
     ended.catch(() => undefined);
-    const answers = createInterface({ input: child.stdout as Readable })[Symbol.asyncIterator]();
+    const answers = createInterface({ input: child.stdout })[Symbol.asyncIterator]();
     return { child, ended, answers };
   }
 }

@@ -1,7 +1,4 @@
-import { rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import * as z from 'zod';
-import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_REQUEST } from './messages';
 import type { MethodAnswer } from './messages';
 import { DocumentError } from '../method';
@@ -10,8 +7,6 @@ import { isMethod, loadMethod } from '../methods/registry';
 
 /** The process of one request: it gets its task, tells its progress and result, and is ended by the service. */
 process.once('message', (message) => void run(message).then(answer));
-// If the service ends first, this process has to clean up by itself.
-process.once('disconnect', () => void leave());
 
 async function run(message: unknown): Promise<MethodAnswer> {
   try {
@@ -41,10 +36,4 @@ function problemOf(error: unknown): { type: string; detail: string } {
 
 function answer(message: MethodAnswer): void {
   if (process.connected) process.send?.(message);
-}
-
-async function leave(): Promise<void> {
-  await rm(tmpdir(), { recursive: true, force: true }).catch(() => undefined);
-  await endProcesses(process.env[REQUEST_MARK] ?? '', process.pid);
-  process.exit();
 }

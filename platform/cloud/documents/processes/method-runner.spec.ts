@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, statfs, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -8,6 +8,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MethodRunner } from './method-runner';
+
+vi.mock(import('node:fs/promises'), { spy: true });
 
 describe('the process of a request', () => {
   let folder: string;
@@ -20,6 +22,7 @@ describe('the process of a request', () => {
   });
   afterEach(async () => {
     vi.unstubAllEnvs();
+    vi.resetAllMocks();
     await runner.close();
     await rm(folder, { recursive: true });
   });
@@ -32,14 +35,14 @@ describe('the process of a request', () => {
   /** Runs this text as the process, which gets the request as its first message. */
   async function run(
     script: string,
-    { limitMs = 20_000, signal = new AbortController().signal, onProgress = () => undefined, work = folder } = {},
+    { limitMs = 20_000, signal = new AbortController().signal, onProgress = () => undefined } = {},
   ) {
     const entry = join(folder, 'process.mjs');
     const start = `import { spawn } from 'node:child_process'; const wait = () => setInterval(() => {}, 1000);
       const sleep = (options) => spawn('sleep', ['${mark}'], { stdio: 'ignore', ...options });`;
     await writeFile(entry, `${start}\nprocess.on('message', async () => { ${script} });`);
     runner = new MethodRunner(entry);
-    return runner.run({ method: 'test', params: {}, files: [], folder: work, limitMs }, { signal, onProgress });
+    return runner.run({ method: 'test', params: {}, files: [], folder, limitMs }, { signal, onProgress });
   }
 
   const HOSTILE = `sleep({}); sleep({ detached: true }).unref(); sleep({ detached: true, env: {} });`;
@@ -62,13 +65,12 @@ describe('the process of a request', () => {
   });
 
   it('blames a full disk, and no document, unless it knows better', async () => {
-    // Nobody can write there, so the system calls it full.
-    const work = '/proc';
     const problem = (type: string) => `process.send({ problem: { type: '${type}', detail: 'It is damaged.' } });`;
-    await expect(run('process.exit(1);', { work })).rejects.toMatchObject({ status: 507 });
-    await expect(run(problem('DocumentFailed'), { work })).rejects.toThrow(/disk.* is full/);
-    await expect(run(problem('PasswordRequired'), { work })).rejects.toThrow('It is damaged.');
     await expect(run(problem('DocumentFailed'))).rejects.toThrow('It is damaged.');
+    vi.mocked(statfs).mockResolvedValue({ bavail: 0, bsize: 4096 } as never);
+    await expect(run('process.exit(1);')).rejects.toMatchObject({ status: 507 });
+    await expect(run(problem('DocumentFailed'))).rejects.toThrow(/disk.* is full/);
+    await expect(run(problem('PasswordRequired'))).rejects.toThrow('It is damaged.');
   });
 
   it('ends with its caller', async () => {
@@ -86,17 +88,14 @@ describe('the process of a request', () => {
   });
 
   it('starts nothing that can’t be shut off from the computer, and says why', async () => {
-    await writeFile(join(folder, 'unshare'), '#!/bin/sh\nexit 1', { mode: 0o755 });
+    await writeFile(join(folder, 'bwrap'), '#!/bin/sh\nexit 1', { mode: 0o755 });
     vi.stubEnv('PATH', `${folder}:${process.env['PATH']}`);
-    vi.resetModules();
-    const { MethodRunner: NewRunner } = await import('./method-runner');
-    const { runEnclosed } = await import('../enclosure/enclosure');
-    runner = new NewRunner();
-    const request = { method: 'test', params: {}, files: [], folder, limitMs: 1000 };
-    const control = { signal: new AbortController().signal, onProgress: () => undefined };
-    const reason = /can’t reach the rest of this computer, and it doesn’t allow that/;
-    await expect(runner.run(request, control)).rejects.toThrow(reason);
-    await expect(runEnclosed('gs', [])).rejects.toThrow(reason);
+    const started = run(`process.send({ result: { data: {} } });`);
+    await expect(started).rejects.toThrow(/can’t reach the rest of this computer, and it doesn’t allow that/);
+    vi.stubEnv('PATH', '/nowhere');
+    await expect(run('')).rejects.toThrow();
+    vi.unstubAllEnvs();
+    await expect(run(`process.send({ result: { data: {} } });`)).resolves.toEqual({ data: {} });
   });
 
   it('knows no secrets and reaches neither the network nor other programs’ memory', async () => {
@@ -114,11 +113,8 @@ describe('the process of a request', () => {
     delete process.env['TEST_SECRET'];
     execFileSync('ipcrm', ['-m', shared]);
     server.close();
-    const own = expect.stringMatching(/orvend-/);
     expect(outcome).toEqual({
-      data: { answer: 'nothing', memory: [], rest: { HOME: own, TMPDIR: own, LANG: 'C.UTF-8' } },
+      data: { answer: 'nothing', memory: [], rest: { HOME: '/tmp', PWD: '/tmp', LANG: 'C.UTF-8' } },
     });
-    const { rest } = (outcome as { data: { rest: { HOME: string } } }).data;
-    await expect(readFile(rest.HOME)).rejects.toMatchObject({ code: 'ENOENT' });
   });
 });

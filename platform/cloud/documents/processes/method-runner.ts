@@ -1,22 +1,20 @@
 import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { cpus, tmpdir, totalmem } from 'node:os';
-import { join } from 'node:path';
+import { mkdir, realpath, rm } from 'node:fs/promises';
+import { cpus, totalmem } from 'node:os';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { invalidRequest, refusal } from '../errors';
 import { reasonOf } from '../full-disk';
-import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
 import type { MethodRequest } from './messages';
 import type { MethodResult } from '../method';
 import { REGION, regionOf } from '../conversion/region';
 import { READINGS } from '../recognition/known-readings';
-import { noteTemporary } from '../work-folders';
+import type { OutputFile } from '../upload';
 import { RequestQueue } from './request-queue';
-import { isolation } from '../enclosure/isolation';
-import { protectionMissing } from '../enclosure/protection-missing';
+import { protectionMissing } from './protection-missing';
+import { endAllIn, wallFor, wallStands } from './wall';
 
 const GIB = 1024 ** 3;
 const CORES = cpus().length;
@@ -59,31 +57,48 @@ export class MethodRunner {
   }
 
   async #work(request: MethodRequest, run: MethodRun): Promise<MethodResult> {
-    const start = await isolation();
-    if (!start) throw problemOf(await protectionMissing());
-    const id = randomUUID();
-    // Short, since programs open sockets in it, whose paths may have 107 letters.
-    const folder = await mkdtemp(join(tmpdir(), 'orvend-'));
-    await noteTemporary(request.folder, folder);
-    const child = spawn('prlimit', [...limits(request.limitMs), ...start, process.execPath, this.entry], {
+    const temporary = join(request.folder, 'temporary');
+    try {
+      await mkdir(temporary);
+      const child = await this.#start(request, temporary);
+      const result = await outcomeOf(child, request, run).finally(() => endAllIn(child));
+      return 'files' in result ? { ...result, files: await ownFiles(result.files, request.folder) } : result;
+    } catch (error) {
+      throw await reasonOf(error, request.folder);
+    } finally {
+      await rm(temporary, { recursive: true, force: true });
+    }
+  }
+
+  async #start({ folder, limitMs }: MethodRequest, temporary: string): Promise<ChildProcess> {
+    const folders = this.readings ? [folder, this.readings] : [folder];
+    if (this.readings) await mkdir(this.readings, { recursive: true, mode: 0o700 });
+    const start = wallFor(this.entry, temporary, folders);
+    const child = spawn('prlimit', [...limits(limitMs), ...start, process.execPath, this.entry], {
       detached: true,
       // Nothing else of this process's environment, which may hold secrets.
       env: {
-        ...{ PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },
+        ...{ PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: '/tmp' },
         ...(this.readings && { [READINGS]: this.readings }),
         [REGION]: regionOf(process.env),
       },
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     });
-    try {
-      return await outcomeOf(child, request, run);
-    } catch (error) {
-      throw await reasonOf(error, folder, request.folder);
-    } finally {
-      if (child.pid) await endProcesses(id, child.pid);
-      await rm(folder, { recursive: true, force: true });
-    }
+    // Not inherited: it may be a file, which could then be read and changed.
+    child.stderr?.on('data', (text: Buffer) => process.stderr.write(text));
+    return child;
   }
+}
+
+/** The results, if that is what they are: whatever took over the process could name any file, or link to it. */
+function ownFiles(files: readonly OutputFile[], folder: string): Promise<OutputFile[]> {
+  return Promise.all(
+    files.map(async ({ path, name }) => {
+      const real = await realpath(path);
+      if (dirname(real) !== (await realpath(folder))) throw new Error(`“${real}” is no result.`);
+      return { path: real, name };
+    }),
+  );
 }
 
 /** Limits that the operating system enforces, even on a process that hangs. */
@@ -109,8 +124,7 @@ async function outcomeOf(child: ChildProcess, request: MethodRequest, run: Metho
       signal.addEventListener('abort', stop, { signal: stopped.signal });
       child.once('error', reject);
       child.once('close', () => {
-        const detail = 'The work on the document broke off: it is damaged, or needs more memory than one request gets.';
-        reject(failure('DocumentFailed', detail));
+        if (!stopped.signal.aborted) void whyItBrokeOff().then(reject);
       });
       child.on('message', (message) => {
         const answer = METHOD_ANSWER.safeParse(message);
@@ -119,12 +133,19 @@ async function outcomeOf(child: ChildProcess, request: MethodRequest, run: Metho
         else if ('result' in answer.data) resolve(answer.data.result);
         else reject(problemOf(answer.data.problem));
       });
-      child.send(request, (error) => error && reject(error));
+      // Whoever can't be told has ended, which is heard above.
+      child.send(request, () => undefined);
     });
   } finally {
     clearTimeout(timer);
     stopped.abort();
   }
+}
+
+async function whyItBrokeOff(): Promise<Error> {
+  if (!(await wallStands())) return problemOf(await protectionMissing());
+  const detail = 'The work on the document broke off: it is damaged, or needs more memory than one request gets.';
+  return failure('DocumentFailed', detail);
 }
 
 const problemOf = ({ type, detail }: { type: string; detail: string }): Error =>

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { DocumentError } from '../method';
+import { pathOf, missingProgram } from '../programs';
 
 /** What may forbid it on each kind of system, and the value that allows it. */
 const SETTINGS = [
@@ -10,6 +11,7 @@ const SETTINGS = [
 
 /** Documents come from strangers: without this protection none is opened. */
 export async function protectionMissing(): Promise<DocumentError> {
+  if (!pathOf('bwrap')) return missingProgram('bwrap');
   const detail =
     'Documents are opened only where they can’t reach the rest of this computer, and it doesn’t allow that.';
   for (const [name, forbidden, allowed] of SETTINGS) {
