@@ -2,18 +2,22 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as z from 'zod';
 import { writeFileAtomicAsync } from '../tools/atomic-file';
+import { isNear } from '../folder-looks';
 import type { Entry, Looks } from '../folder-looks';
 import { logger } from '../tools/logger';
 import { isWithin } from './path-guard';
 import { readJson } from '../tools/read-json';
 import { redactedMessage } from '../secrets/redact';
 
+/** What the system would say of it. */
+export const DRIVE_MISSING = 'ENODEV';
+
 /**
  * Remembers at which folders drives begin: shares in the network, sticks, encrypted folders. While such a drive is
  * missing, an ordinary folder on another disk has its name, mostly an empty one. Nobody would look for results there.
  */
 export class Drives {
-  /** To these, a folder is missing as long as its drive is. */
+  /** These fail for a folder whose drive is missing. */
   readonly looks: Looks;
   readonly #file: string;
   readonly #known: Set<string>;
@@ -30,7 +34,8 @@ export class Drives {
       ...plain,
       entry: async (path) => {
         const found = await plain.entry(path);
-        return found?.kind === 'folder' && !(await this.#hold(path, found)) ? null : found;
+        await this.#expectDrive(path, found);
+        return found;
       },
       documents: (folder) => this.#onItsDrive(folder, plain.documents),
       countFiles: (folder) => this.#onItsDrive(folder, plain.countFiles),
@@ -39,45 +44,41 @@ export class Drives {
 
   /** Called when somebody has picked a folder: it is meant as it is now, whatever drive was there before. */
   async accept(folder: string): Promise<void> {
-    const missing = (await this.#missingAt(folder)) ?? [];
+    const { missing } = await this.#disksAt(folder).catch(() => ({ missing: [] }));
     for (const drive of missing) this.#known.delete(drive);
     if (missing.length > 0) await this.#store();
   }
 
-  async #hold(folder: string, { identity }: Entry): Promise<boolean> {
+  async #expectDrive(path: string, found: Entry | null): Promise<void> {
     // The folder that a missing drive leaves behind is another one. A run asks for each of its results.
-    if (this.#present.get(folder) === identity) return true;
-    const missing = await this.#missingAt(folder);
-    if (missing?.length === 0) this.#present.set(folder, identity);
-    return !missing?.length;
+    if (found && (found.kind !== 'folder' || this.#present.get(path) === found.identity)) return;
+    if (!found && (this.#known.size === 0 || isNear(path))) return;
+    const { start, missing } = await this.#disksAt(path);
+    if (missing.length > 0)
+      throw Object.assign(new Error('The drive of the folder is missing'), { code: DRIVE_MISSING });
+    if (!found) return;
+    this.#present.set(path, found.identity);
+    // The disk of the data folder is there whenever this runs, also under another name on another machine.
+    if (this.#known.has(start) || isWithin(this.dataFolder, start)) return;
+    this.#known.add(start);
+    await this.#store();
   }
 
   /** Asks before and after the look, since the drive may come or go meanwhile. */
   async #onItsDrive<T>(folder: string, look: (folder: string) => Promise<T>): Promise<T> {
-    const before = await this.looks.entry(folder);
+    await this.looks.entry(folder);
     const found = await look(folder);
-    if (before && (await this.looks.entry(folder))) return found;
-    throw new Error('The drive of the folder is missing');
+    await this.looks.entry(folder);
+    return found;
   }
 
-  /**
-   * The drives on which the folder was and is no longer. Remembers the one on which it is now. Null when the folder can't
-   * be looked at: whoever asked for it learns why from the next look.
-   */
-  async #missingAt(path: string): Promise<string[] | null> {
-    const disk = await this.plain.disk(path).catch(() => null);
-    if (!disk) return null;
-    const { folder, start } = disk;
+  /** Where the disk of a path begins, and the drives on which the path was and is no longer. */
+  async #disksAt(path: string): Promise<{ start: string; missing: string[] }> {
+    const { folder, start } = await this.plain.disk(path);
     const missing = [...this.#known].filter(
       (drive) => drive !== start && isWithin(folder, drive) && isWithin(drive, start),
     );
-    // The disk of the data folder is there whenever this runs, also under another name on another machine.
-    const isNew = !this.#known.has(start) && !isWithin(this.dataFolder, start);
-    if (missing.length === 0 && isNew) {
-      this.#known.add(start);
-      await this.#store();
-    }
-    return missing;
+    return { start, missing };
   }
 
   async #store(): Promise<void> {

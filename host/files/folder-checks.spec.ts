@@ -31,6 +31,20 @@ describe('the two folders of a workflow', () => {
     ]);
   });
 
+  it.each([
+    ['doesn’t answer', {}, { destExists: false, destReadable: true, isAway: true }],
+    ['may not be looked into', { code: 'EACCES' }, { destExists: true, destReadable: false }],
+  ])('aren’t missing when that of the results %s', async (_, why, expected) => {
+    mkdirSync(at('in'));
+    const looks = {
+      ...looksFromHere,
+      entry: (path: string) =>
+        path === at('out') ? Promise.reject(Object.assign(new Error('No look'), why)) : looksFromHere.entry(path),
+    };
+    const source = { exists: true, supported: 0, unsupported: 0 };
+    expect(await checkRunFolders(looks, at('in'), at('out'))).toEqual({ source, sameFolder: false, ...expected });
+  });
+
   it('are checked together, and one that is not chosen reports nothing wrong', async () => {
     const check = (source: string, dest: string) => checkRunFolders(looksFromHere, source, dest);
     mkdirSync(at('in'));

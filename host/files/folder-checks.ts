@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import type { RunFolderCheck } from '@orvend/bridge-contract';
 import type { Looks } from '../folder-looks';
+import { isClosed } from '../tools/error-message';
 import { isFolder, scanFolder } from './folder-scan';
 
 /** Never fails; an empty path means that no folder is chosen. Each folder is checked without waiting for the other. */
@@ -10,16 +11,22 @@ export async function checkRunFolders(looks: Looks, sourceFolder: string, destFo
     checkResults(looks, destFolder),
     isSameFolder(looks, sourceFolder, destFolder),
   ]);
-  return { source, ...results, sameFolder };
+  return { source, ...results, sameFolder, ...(source.hindrance === 'away' && { isAway: true }) };
 }
 
 async function checkResults(
   looks: Looks,
   folder: string,
-): Promise<Pick<RunFolderCheck, 'destExists' | 'destReadable'>> {
+): Promise<Pick<RunFolderCheck, 'destExists' | 'destReadable' | 'isAway'>> {
   if (folder === '') return { destExists: true, destReadable: true };
-  const destExists = await isFolder(looks, folder);
-  return { destExists, destReadable: !destExists || (await looks.canList(folder).catch(() => false)) };
+  try {
+    const destExists = await isFolder(looks, folder);
+    return { destExists, destReadable: !destExists || (await looks.canList(folder)) };
+  } catch (error) {
+    return isClosed(error)
+      ? { destExists: true, destReadable: false }
+      : { destExists: false, destReadable: true, isAway: true };
+  }
 }
 
 /** Follows links and ignores "." and separators at the end; an empty path is no folder. */

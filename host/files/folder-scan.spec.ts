@@ -42,8 +42,21 @@ describe('documents of a folder', () => {
     put('a.pdf');
     const nothing = { exists: false, supported: 0, unsupported: 0 };
     expect([await scan(at('missing')), await scan(at('a.pdf')), await scan('')]).toEqual([nothing, nothing, nothing]);
-    mkdirSync(at('closed'));
-    const countFiles = () => Promise.reject(new Error('EACCES'));
-    expect(await scanFolder({ ...looksFromHere, countFiles }, at('closed'))).toEqual({ ...nothing, isClosed: true });
+  });
+
+  it('are unknown in a folder that is closed, or whose drive answers late', async () => {
+    for (const [code, hindrance] of [
+      ['EACCES', 'closed'],
+      ['EIO', 'away'],
+      [undefined, 'away'],
+    ]) {
+      const countFiles = () => Promise.reject(Object.assign(new Error('No look'), { code }));
+      expect(await scanFolder({ countFiles }, '/in')).toEqual({
+        exists: false,
+        supported: 0,
+        unsupported: 0,
+        hindrance,
+      });
+    }
   });
 });

@@ -20,10 +20,7 @@ const texts = z
 const ROOT_PATIENCE_MS = 3_000;
 const GRANTS = z.object({ files: texts, dirs: texts });
 
-/**
- * Says which paths the page may name: what the person picked, what the settings name, and temporary files. A path on a
- * drive that doesn't answer is refused.
- */
+/** Says which paths the page may name: what the person picked, what the settings name, and temporary files. */
 export class PathGuard {
   readonly #grantsFile: string;
   readonly #files = new Set<string>();
@@ -45,12 +42,17 @@ export class PathGuard {
     this.#load();
   }
 
-  /** Never fails; the path needn't exist yet. `alsoIn` names folders that are open for this one question. */
+  /**
+   * Never fails: a path on a drive that doesn't answer is refused. The path needn't exist yet. `alsoIn` names folders that
+   * are open for this one question.
+   */
   async allows(path: unknown, ...alsoIn: string[]): Promise<boolean> {
-    return this.#coversAll(
-      (await this.#placesOf(path)).map(({ target }) => target),
-      alsoIn,
-    );
+    return this.#coversTargets(await this.#knownPlacesOf(path), alsoIn);
+  }
+
+  /** Like `allows`, but fails when nobody can tell. */
+  async isOpen(path: unknown): Promise<boolean> {
+    return this.#coversTargets(await this.#placesOf(path));
   }
 
   /** Whether a place lies in an open folder. It must be free of links, as the system names a file that is open. */
@@ -73,7 +75,8 @@ export class PathGuard {
 
   /** For moving and removing files: both change a link itself, so the link must lie in an open folder too. */
   async allowsEntry(path: unknown): Promise<boolean> {
-    return this.#coversAll((await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]));
+    const places = await this.#knownPlacesOf(path);
+    return this.#coversAll(places.flatMap(({ own, target }) => [own, target]));
   }
 
   /** Whether a folder was opened by this very name, which is known without a look at the disk. */
@@ -84,7 +87,7 @@ export class PathGuard {
   /** Whether a path lies below the temporary folder; false for that folder itself and for links from outside. */
   async isTempSubdir(path: unknown): Promise<boolean> {
     const root = await this.#knownTempRoot();
-    const places = (await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]);
+    const places = (await this.#knownPlacesOf(path)).flatMap(({ own, target }) => [own, target]);
     if (root === null || places.length === 0) return false;
     return places.every((place) => isWithin(place, root) && !isWithin(root, place));
   }
@@ -124,17 +127,29 @@ export class PathGuard {
   /** Null when the temporary folder can't be created: an existing one may then belong to another user. */
   #knownTempRoot = async (): Promise<string | null> => this.#tempRoot ?? this.openTempRoot().catch(() => null);
 
+  /** None on a drive that doesn't answer. */
+  async #knownPlacesOf(path: unknown): Promise<Place[]> {
+    try {
+      return await this.#placesOf(path);
+    } catch (error) {
+      logger.warn('A path was refused, since nobody could look at it', { error: redactedMessage(error) });
+      return [];
+    }
+  }
+
   async #placesOf(path: unknown): Promise<Place[]> {
     if (typeof path !== 'string' || path === '') return [];
     // `link/../x` can lead to two places: some callers shorten the text, while the system follows the link first.
     const asWritten = isAbsolute(path) ? path : process.cwd() + sep + path;
     const paths = path.includes('..') ? [resolve(path), asWritten] : [resolve(path)];
-    try {
-      return await Promise.all(paths.map(this.looks.place));
-    } catch (error) {
-      logger.warn('A path was refused, since nobody could look at it', { error: redactedMessage(error) });
-      return [];
-    }
+    return Promise.all(paths.map(this.looks.place));
+  }
+
+  #coversTargets(places: readonly Place[], alsoIn: readonly string[] = []): Promise<boolean> {
+    return this.#coversAll(
+      places.map(({ target }) => target),
+      alsoIn,
+    );
   }
 
   async #coversAll(places: readonly string[], alsoIn: readonly string[] = []): Promise<boolean> {

@@ -1,21 +1,33 @@
-import { dirname, join, sep } from 'node:path';
-import { statsOf } from './listing';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, join, sep } from 'node:path';
+import { nullIfGone } from '../tools/error-message';
+import { inTime } from './patience';
 import { placeOf } from './place';
 
 export interface DiskPlace {
-  /** The folder, links followed. */
+  /** The path, links followed. */
   folder: string;
-  /** Where its disk begins: that folder or one above it. */
+  /** Where the disk begins on which it lies, or would lie: that folder or one above it. */
   start: string;
 }
+
+/** GNOME shows all shares in the network as folders of one disk. */
+const SHARES = 'gvfs';
 
 export async function diskOf(path: string): Promise<DiskPlace> {
   const { target: folder } = await placeOf(path);
   // With a separator at the end, the system also connects drives that it leaves alone until somebody enters them.
-  const numberOf = async (place: string): Promise<number | undefined> => (await statsOf(join(place, sep)))?.dev;
-  const disk = await numberOf(folder);
-  if (disk === undefined) throw new Error('There is no such folder');
+  const numberOf = async (place: string): Promise<number | undefined> =>
+    (await inTime(stat(join(place, sep))).catch(nullIfGone))?.dev;
   let start = folder;
-  while (dirname(start) !== start && (await numberOf(dirname(start))) === disk) start = dirname(start);
-  return { folder, start };
+  let disk = await numberOf(start);
+  while (disk === undefined) {
+    start = dirname(start);
+    disk = await numberOf(start);
+  }
+  for (;;) {
+    const above = dirname(start);
+    if (above === start || basename(above) === SHARES || (await numberOf(above)) !== disk) return { folder, start };
+    start = above;
+  }
 }

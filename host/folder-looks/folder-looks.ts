@@ -32,6 +32,7 @@ const ANSWER = z.object({
   part: z.array(z.string()).optional(),
   found: z.unknown().optional(),
   problem: z.string().optional(),
+  code: z.string().optional(),
 });
 
 interface Found {
@@ -136,7 +137,7 @@ export class FolderLooks implements Looks {
     } else if (waiting) {
       this.#waiting.delete(answer.id);
       if (answer.problem === undefined) waiting.resolve({ list: waiting.list, found: answer.found });
-      else waiting.reject(new Error(answer.problem));
+      else waiting.reject(Object.assign(new Error(answer.problem), { code: answer.code }));
     }
     this.#limitSilence();
   }

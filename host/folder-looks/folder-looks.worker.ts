@@ -1,4 +1,4 @@
-import { errorMessage } from '../tools/error-message';
+import { errorCode, errorMessage } from '../tools/error-message';
 import { inSlices } from '../tools/in-slices';
 import { looksFromHere } from './looks';
 import { ALIVE, ALIVE_EVERY_MS, THREADS } from './messages';
@@ -28,7 +28,7 @@ async function answer(question: Question): Promise<void> {
       await say({ id, found });
     }
   } catch (error) {
-    await say({ id, problem: errorMessage(error) });
+    await say({ id, problem: errorMessage(error), code: errorCode(error) });
   }
   open--;
   if (callsGivenUp() > MAX_CALLS_GIVEN_UP) leave();

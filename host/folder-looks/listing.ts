@@ -2,6 +2,7 @@ import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 import { isHiddenFileName, isSupportedFileName } from './document-names';
+import { isClosed, isGone } from '../tools/error-message';
 import { inSlices } from '../tools/in-slices';
 import { inTime, orNull } from './patience';
 
@@ -70,8 +71,8 @@ const succeeds = (call: Promise<unknown>): Promise<boolean> =>
   inTime(call).then(
     () => true,
     (error: unknown) => {
-      orNull(error);
-      return false;
+      if (isGone(error) || isClosed(error)) return false;
+      throw error;
     },
   );
 
@@ -117,7 +118,7 @@ function garbledNames(names: readonly Buffer[]): ReadonlyMap<string, Buffer> {
   return byText;
 }
 
-/** Links followed; null for what can't be looked at. */
+/** For an entry of a list, links followed; null for what can't be looked at, since the others count all the same. */
 export const statsOf = (path: DiskPath): Promise<Stats | null> => inTime(stat(path)).catch(orNull);
 
 const isFile = async (path: DiskPath): Promise<boolean> => (await statsOf(path))?.isFile() ?? false;

@@ -1,7 +1,10 @@
 import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { nullIfGone } from '../tools/error-message';
 import { diskOf } from './disk';
 import type { DiskPlace } from './disk';
-import { canList, canRead, listDocuments, listTree, readFileStates, statsOf } from './listing';
+import { canList, canRead, listDocuments, listTree, readFileStates } from './listing';
+import { inTime } from './patience';
 import { listPausedFiles } from './paused-files';
 import { placeOf } from './place';
 import type { Place } from './place';
@@ -25,11 +28,11 @@ export interface FileCounts {
  * none waits for the drive of another.
  */
 export interface Looks {
-  /** `place` and `entry` fail only for a drive that doesn't answer. */
+  /** Fails only for a drive that doesn't answer. */
   place(path: string): Promise<Place>;
+  /** Null when nothing is there; fails when nobody can tell. */
   entry(path: string): Promise<Entry | null>;
-  /** Fails for a missing folder. */
-  disk(folder: string): Promise<DiskPlace>;
+  disk(path: string): Promise<DiskPlace>;
   /** Full paths of the files that a run would take. */
   documents(folder: string): Promise<string[]>;
   countFiles(folder: string): Promise<FileCounts>;
@@ -45,10 +48,7 @@ export interface Looks {
 /** Looks at the disk from this process; `FolderLooks` uses a helper process. */
 export const looksFromHere: Looks = {
   place: placeOf,
-  entry: async (path) => {
-    const found = await statsOf(path);
-    return found ? entryOf(found) : null;
-  },
+  entry: (path) => inTime(stat(path)).then(entryOf, nullIfGone),
   disk: diskOf,
   documents: async (folder) => (await listDocuments(folder)).supported,
   countFiles: async (folder) => {

@@ -9,7 +9,9 @@ export interface Question {
 
 /** A long list comes in several parts before the final answer, since a single large message blocks its receiver. */
 export type Answer = { readonly id: number } & (
-  { readonly part: readonly string[] } | { readonly found?: unknown } | { readonly problem: string }
+  | { readonly part: readonly string[] }
+  | { readonly found?: unknown }
+  | { readonly problem: string; readonly code?: string | undefined }
 );
 
 /** Said while questions are open, so that a process with much to do can be told from a stuck one. */

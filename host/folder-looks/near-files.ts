@@ -20,11 +20,8 @@ export function isFreeOfLinks(path: string): boolean {
   }
 }
 
-/** Links followed; null for what can't be looked at. */
+/** Links followed; null when nothing is there. */
 export function entryAt(path: string): Entry | null {
-  try {
-    return entryOf(statSync(path));
-  } catch {
-    return null;
-  }
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found ? entryOf(found) : null;
 }

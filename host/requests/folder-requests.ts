@@ -2,9 +2,12 @@ import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { CreatedFolder, RunPlaces } from '@orvend/bridge-contract';
 import * as z from 'zod';
+import { DRIVE_MISSING } from '../files/drives';
 import { checkRunFolders } from '../files/folder-checks';
 import { isFile, isFolder, scanFolder } from '../files/folder-scan';
 import { withEntry } from '../files/held-files';
+import type { Looks } from '../folder-looks';
+import { errorCode, isClosed, nullIfGone } from '../tools/error-message';
 import { logger } from '../tools/logger';
 import { redactedMessage } from '../secrets/redact';
 import type { RequestRegistry } from './request-registry';
@@ -35,47 +38,39 @@ const newFolder = z.object({
 
 /** Requests that look at folders, and the one that makes a folder for results. */
 export function registerFolderHandlers(registry: RequestRegistry, paths: PagePaths): void {
-  const { guard, looks } = paths;
-  const isReadable = async (path: string): Promise<boolean> =>
-    (await guard.allows(path)) && (await isFile(looks, path)) && (await looks.canRead(path).catch(() => false));
+  const { seen } = paths;
 
-  registry.handle('folder:exists', async (argument) => isFolder(looks, await paths.allowedOrNone(pathIn(argument))));
+  // The person is asked for another folder where the drive is missing, as where the folder has gone.
+  registry.handle('folder:exists', (argument) => isFolder(seen, pathIn(argument)).catch(falseIfDriveMissing));
 
-  registry.handle('folder:scan', async (argument) => scanFolder(looks, await paths.allowedOrNone(pathIn(argument))));
+  registry.handle('folder:scan', (argument) => scanFolder(seen, pathIn(argument)));
 
   registry.handle('folder:check-run', async (argument) => {
     const { sourceFolder, destFolder, stepFiles } = readFields(runPlaces, argument);
-    const folders = [sourceFolder, destFolder].map((folder) => paths.allowedOrNone(folder));
-    const [documentsFolder = '', resultsFolder = ''] = await Promise.all(folders);
-    const [check, areReadable] = await Promise.all([
-      checkRunFolders(looks, documentsFolder, resultsFolder),
-      Promise.all(stepFiles.map(isReadable)),
+    const [check, files] = await Promise.all([
+      checkRunFolders(seen, sourceFolder, destFolder),
+      Promise.all(stepFiles.map((path) => stateOf(seen, path))),
     ]);
-    const unreadableFiles = stepFiles.filter((_, index) => !areReadable[index]);
+    const unreadableFiles = stepFiles.filter((_, index) => files[index] === 'unreadable');
     return {
       ...check,
-      // A results folder that the page may not use is reported as missing.
-      destExists: check.destExists && (!destFolder || resultsFolder !== ''),
+      ...(files.includes('away') && { isAway: true }),
       ...(unreadableFiles.length > 0 && { unreadableFiles }),
     };
   });
 
   registry.handle('folder:list-supported', async (argument) => {
-    const path = await paths.allowedOrNone(pathIn(argument));
-    if (path === '') return [];
-    return (await isFile(looks, path)) ? [path] : orEmpty(looks.documents(path));
+    const path = pathIn(argument);
+    return (await isFile(seen, path)) ? [path] : seen.documents(path).catch(noneIfGone);
   });
 
   registry.handle('folder:file-sizes', async (argument) => {
     const { folder, names } = read(fileNames, argument, 'Invalid file names');
-    const states = (await guard.allows(folder)) ? await orEmpty(looks.fileStates(folder, names)) : [];
+    const states = await seen.fileStates(folder, names).catch(noneIfGone);
     return names.map((_, index) => Number.parseInt(states[index] ?? '', 10) || 0);
   });
 
-  registry.handle('folder:list-tree', async (argument) => {
-    const folder = await paths.allowedOrNone(pathIn(argument));
-    return folder ? orEmpty(looks.tree(folder)) : [];
-  });
+  registry.handle('folder:list-tree', (argument) => seen.tree(pathIn(argument)).catch(noneIfGone));
 
   registry.handle('folder:create-results', (argument) => {
     const { parent, name } = readFields(newFolder, argument);
@@ -100,8 +95,23 @@ async function createFolder({ guard, looks }: PagePaths, parent: string, name: s
   }
 }
 
-/** A folder that can't be listed counts as empty here. */
-const orEmpty = (files: Promise<string[]>): Promise<string[]> => files.catch(() => []);
+function noneIfGone(error: unknown): string[] {
+  nullIfGone(error);
+  return [];
+}
+
+function falseIfDriveMissing(error: unknown): false {
+  if (errorCode(error) === DRIVE_MISSING) return false;
+  throw error;
+}
+
+async function stateOf(looks: Looks, file: string): Promise<'readable' | 'unreadable' | 'away'> {
+  try {
+    return (await isFile(looks, file)) && (await looks.canRead(file)) ? 'readable' : 'unreadable';
+  } catch (error) {
+    return isClosed(error) ? 'unreadable' : 'away';
+  }
+}
 
 /** Whether a name is valid for a folder on every system and visible in listings. */
 const isSafeFolderName = (name: string): boolean =>

@@ -2,6 +2,7 @@ import * as z from 'zod';
 import type { Looks } from '../folder-looks';
 import { notAllowed } from '../files/held-files';
 import type { PathGuard } from '../files/path-guard';
+import { RequestError, nullIfGone } from '../tools/error-message';
 
 /** Anything but a text reads as an empty path, which the guard refuses. */
 export const pathText = z.string().catch('');
@@ -13,10 +14,32 @@ export const pathIn = (argument: unknown): string =>
 
 /** The paths that the page sends: nothing is done with one before it was judged here. */
 export class PagePaths {
+  /** To these, nothing is where the page may not look. Like `looks`, they fail when nobody can tell. */
+  readonly seen: Looks;
+
   constructor(
     readonly guard: PathGuard,
     readonly looks: Looks,
-  ) {}
+  ) {
+    const ifOpen =
+      <Answer, More extends unknown[]>(look: (path: string, ...more: More) => Promise<Answer>) =>
+      async (path: string, ...more: More): Promise<Answer> => {
+        if (await guard.isOpen(path)) return look(path, ...more);
+        throw new RequestError('ENOENT', 'ENOENT: The page may not look there');
+      };
+    this.seen = {
+      place: ifOpen(looks.place),
+      entry: (path) => ifOpen(looks.entry)(path).catch(nullIfGone),
+      disk: ifOpen(looks.disk),
+      documents: ifOpen(looks.documents),
+      countFiles: ifOpen(looks.countFiles),
+      tree: ifOpen(looks.tree),
+      canList: ifOpen(looks.canList),
+      canRead: ifOpen(looks.canRead),
+      fileStates: ifOpen(looks.fileStates),
+      pausedFiles: ifOpen(looks.pausedFiles),
+    };
+  }
 
   async allowed(path: string): Promise<string> {
     if (!(await this.guard.allows(path))) throw notAllowed();
@@ -27,10 +50,5 @@ export class PagePaths {
   async allowedEntry(path: string): Promise<string> {
     if (!(await this.guard.allowsEntry(path))) throw notAllowed();
     return path;
-  }
-
-  /** The path, or an empty text when the page may not use the path. */
-  async allowedOrNone(path: string): Promise<string> {
-    return (await this.guard.allows(path)) ? path : '';
   }
 }

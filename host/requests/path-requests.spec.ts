@@ -124,6 +124,7 @@ describe('a refused path', () => {
     expect(await ask('folder:check-run', { sourceFolder: inside() })).toEqual({ ...check, destExists: true });
     expect(await ask('folder:check-run', { sourceFolder: outside(), destFolder: outside() })).toEqual({
       ...check,
+      sameFolder: true,
       source: { exists: false, supported: 0, unsupported: 0 },
     });
   });

@@ -56,9 +56,9 @@ export function registerShellHandlers(
     const { folder = '', fileName = '' } = place.safeParse(argument).data ?? {};
     const isName = basename(fileName) === fileName && fileName !== '..';
     if (!(await guard.allows(folder)) || !isName) return { ok: false, reason: 'not-allowed' };
-    if (!(await isFolder(looks, folder))) return { ok: false, reason: 'not-found' };
     const file = join(folder, fileName);
     try {
+      if (!(await isFolder(looks, folder))) return { ok: false, reason: 'not-found' };
       // Only its name is shown, so it may be a link that leads anywhere.
       if (fileName && (await looks.entry(file))) await desktop.reveal(file);
       // A folder named like an application is only shown, since opening it would start it as a program.

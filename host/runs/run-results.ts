@@ -103,7 +103,7 @@ export class RunResults {
   async save(result: RunResult, source: string, target: string): Promise<void> {
     const { runId, resultsFolder } = result;
     if (!isWithin(dirname(target), resultsFolder)) throw new Error('The result lies outside its folder');
-    if (!(await isFolder(this.looks, resultsFolder))) throw folderMissing();
+    if (!(await this.#hasFolder(resultsFolder))) throw folderMissing();
     if (this.#cutOff.has(runId)) throw new Error('The run was cut off');
     const moving = this.#moving.get(runId) ?? new Set();
     this.#moving.set(runId, moving);
@@ -113,7 +113,7 @@ export class RunResults {
       await move;
     } catch (error) {
       const mayBeGone = ['ENOENT', 'name-refused'].includes(errorCode(error) ?? '');
-      throw mayBeGone && !(await isFolder(this.looks, resultsFolder)) ? folderMissing() : error;
+      throw mayBeGone && !(await this.#hasFolder(resultsFolder)) ? folderMissing() : error;
     } finally {
       moving.delete(move);
     }
@@ -134,6 +134,9 @@ export class RunResults {
     this.#moving.delete(runId);
     await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
   }
+
+  /** False also when nobody can tell: then nothing can be saved there either. */
+  #hasFolder = (folder: string): Promise<boolean> => isFolder(this.looks, folder).catch(() => false);
 
   async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, path: string): Promise<void> {
     const unfinished = nameForUnfinished();

@@ -10,8 +10,20 @@ export const errorMessage = (thrown: unknown): string => (thrown instanceof Erro
 export const errorCode = (thrown: unknown): string | undefined =>
   thrown instanceof Error && 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
 
+const NOTHING_THERE: readonly unknown[] = ['ENOENT', 'ENOTDIR', 'ELOOP', 'ENAMETOOLONG'];
+const NO_RIGHTS: readonly unknown[] = ['EACCES', 'EPERM'];
+
 /** Whether the system says that nothing is there. After any other error, something may be. */
-export const isGone = (thrown: unknown): boolean => ['ENOENT', 'ENOTDIR'].includes(errorCode(thrown) ?? '');
+export const isGone = (thrown: unknown): boolean => NOTHING_THERE.includes(errorCode(thrown));
+
+/** For a look that answers null when nothing is there. */
+export function nullIfGone(thrown: unknown): null {
+  if (isGone(thrown)) return null;
+  throw thrown;
+}
+
+/** Whether this person has no right to look there. */
+export const isClosed = (thrown: unknown): boolean => NO_RIGHTS.includes(errorCode(thrown));
 
 /** A service's certificate seems to be from another time. */
 const CLOCK_ERRORS: readonly unknown[] = ['CERT_NOT_YET_VALID', 'CERT_HAS_EXPIRED'];

@@ -73,8 +73,8 @@ export interface LockedPdf {
 export interface FolderScan {
   /** False when it is gone, is no folder or can't be listed. */
   readonly exists: boolean;
-  /** It is there, but can't be listed. */
-  readonly isClosed?: true;
+  /** Why that may be wrong: this person may not look there, or its drive is missing or doesn't answer. */
+  readonly hindrance?: 'closed' | 'away';
   /** Files that a run can read. */
   readonly supported: number;
   readonly unsupported: number;
@@ -95,6 +95,8 @@ export interface RunFolderCheck {
   /** False only when the results folder is there and can't be listed. */
   readonly destReadable: boolean;
   readonly sameFolder: boolean;
+  /** A drive is missing or doesn't answer, so nobody can tell what is there. */
+  readonly isAway?: boolean;
   /** Those of the steps' files that are gone or can't be read; absent when there are none. */
   readonly unreadableFiles?: readonly string[];
 }

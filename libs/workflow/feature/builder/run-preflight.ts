@@ -71,6 +71,8 @@ export class RunPreflight {
       const refusal =
         error instanceof RunRefusal ? error : new RunRefusal(attempt.stage, { toast: RUN_REFUSALS.failed });
       this.refuse(attempt, refusal);
+      // The folders' cards then say whether a drive doesn't answer.
+      if (refusal !== error) void this.folders.look();
     }
   }
 

@@ -37,10 +37,18 @@ it.each([
   ],
   [
     IN,
-    { ...scan(0), exists: false, isClosed: true } as const,
+    { ...scan(0), exists: false, hindrance: 'closed' } as const,
     'missing',
     `${TRAIL} · can't be opened`,
     "Can't open Incoming. Ostrel Orvend doesn't have permission to read it.",
+    'Choose again',
+  ],
+  [
+    IN,
+    { ...scan(0), exists: false, hindrance: 'away' } as const,
+    'missing',
+    `${TRAIL} · can't be reached`,
+    "Can't reach Incoming. Its drive is disconnected or doesn't answer.",
     'Choose again',
   ],
 ])('a documents folder "%s" with %j is %s', (folder, found, kind, subtitle, message, actionLabel) => {

@@ -1,5 +1,7 @@
 import type { FolderScan } from '@orvend/bridge-contract';
 import { folderName, isolatedName, pathSegments } from '@orvend/core-utils';
+import { documentsProblem, folderProblem } from './folder-problems';
+import type { FolderProblem } from './folder-problems';
 
 export type FolderCardKind =
   /** Nothing chosen. */
@@ -36,11 +38,8 @@ export function describeDocumentsFolder(folder: string, scan?: FolderScan, autom
     return { kind: 'empty', title: 'Choose a folder', subtitle: 'The documents this workflow will process' };
   }
   if (!scan) return card('checking', folder);
-  if (scan.isClosed) return closedCard(folder);
-  if (!scan.exists) {
-    const message = `Can't find ${folderName(folder)}. It may have been moved or renamed.`;
-    return { ...card('missing', folder, 'not found'), message, actionLabel: 'Choose again' };
-  }
+  const problem = documentsProblem(folder, scan);
+  if (problem) return problemCard(folder, problem);
   const unsupported = scan.unsupported > 0 && `${scan.unsupported} not supported`;
   if (scan.supported === 0 && automatic) return card('ready', folder, 'no files yet', unsupported);
   if (scan.supported === 0) {
@@ -61,13 +60,12 @@ export function describeResultsFolder(folder: string, exists?: boolean, readable
     const message = `Can't find ${name}. It may have been moved or renamed, or its drive is disconnected.`;
     return { ...card('missing', folder, 'not found'), message, actionLabel: 'Choose again' };
   }
-  if (!readable) return closedCard(folder);
+  if (!readable) return problemCard(folder, folderProblem(folder, 'closed'));
   return card(exists ? 'ready' : 'checking', folder);
 }
 
-function closedCard(folder: string): FolderCardView {
-  const message = `Can't open ${folderName(folder)}. Ostrel Orvend doesn't have permission to read it.`;
-  return { ...card('missing', folder, "can't be opened"), message, actionLabel: 'Choose again' };
+function problemCard(folder: string, { title, explanation, short }: FolderProblem): FolderCardView {
+  return { ...card('missing', folder, short), message: `${title}. ${explanation}`, actionLabel: 'Choose again' };
 }
 
 function card(kind: FolderCardKind, folder: string, ...facts: (string | false)[]): FolderCardView {

@@ -194,8 +194,10 @@ export class AutomaticRunStarter {
   }
 }
 
-function folderProblem({ source, destExists, sameFolder }: RunFolderCheck): RunAttemptReasonId | undefined {
-  if (!source.exists) return 'documents-folder-missing';
+function folderProblem({ source, destExists, sameFolder, isAway }: RunFolderCheck): RunAttemptReasonId | undefined {
+  if (isAway) return 'drive-away';
+  // Why it is closed to this person, the checklist says.
+  if (!source.exists && source.hindrance !== 'closed') return 'documents-folder-missing';
   if (!destExists) return 'results-folder-missing';
   return sameFolder ? 'results-in-watched-folder' : undefined;
 }

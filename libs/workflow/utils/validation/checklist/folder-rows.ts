@@ -1,5 +1,6 @@
 import type { RunFixAction } from '@orvend/core-utils';
 import { folderName } from '@orvend/core-utils';
+import { documentsProblem } from '../../wording/folder-problems';
 import type { RunCheckId, RunCheckItem, RunCheckWorkflow } from './run-checks';
 
 export const chooseFolder = (label: string, target: 'source' | 'output'): RunFixAction => ({
@@ -23,14 +24,8 @@ export function documentsFolderRow(
   });
   if (!sourceFolder) return row('documents-folder', 'Documents', 'Choose the folder with the documents.', 'Choose');
   const name = folderName(sourceFolder);
-  if (sourceScan?.isClosed) {
-    const explanation = "Ostrel Orvend doesn't have permission to read it.";
-    return row('documents-folder-missing', `Can't open ${name}`, explanation, 'Choose again');
-  }
-  if (sourceScan?.exists === false) {
-    const explanation = 'It may have been moved or renamed.';
-    return row('documents-folder-missing', `Can't find ${name}`, explanation, 'Choose again');
-  }
+  const problem = sourceScan && documentsProblem(sourceFolder, sourceScan);
+  if (problem) return row('documents-folder-missing', problem.title, problem.explanation, 'Choose again');
   if (sourceScan?.supported === 0 && !auto) {
     const explanation = `${name} has no supported files.`;
     return row('no-files-to-process', 'No files to process', explanation, 'Choose another');
