@@ -5,6 +5,13 @@ import type { Box } from './pdfium';
 /** `a b c d e f` as in PDF: x' = a·x + c·y + e, y' = b·x + d·y + f. */
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
+/** Leads back; undefined for what has no size. */
+export function inverse([a, b, c, d, e, f]: Matrix): Matrix | undefined {
+  const size = a * d - b * c;
+  if (size === 0) return undefined;
+  return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size];
+}
+
 /** Leads from an area as it is shown, turned clockwise by so many quarters, to its own space. */
 export function quarterTurn([left, bottom, right, top]: Box, turns: number): Matrix {
   const matrices: Matrix[] = [

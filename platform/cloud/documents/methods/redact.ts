@@ -7,9 +7,6 @@ import { withDrawnFields } from '../forms/drawn-fields';
 import { PdfDocument, withDocument } from '../pdfium';
 import type { Character } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
-import { shownPictures } from '../pictures/shown-pictures';
-import type { ShownPicture } from '../pictures/shown-pictures';
-import { shrinkPictures } from '../pictures/shrink-pictures';
 import { drawAnnotations, markAnnotations, removeMarked, withFields } from '../redaction/annotations';
 import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
@@ -22,17 +19,13 @@ import { hasSpecialColors, writeColorsPlainly } from '../redaction/plain-colors'
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, regionsOf } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
-import { removeRemarks } from '../redaction/picture-remarks';
 import { placeReplacements } from '../redaction/replacement-texts';
-import { withPartsBeyondPages } from '../redaction/shared-pictures';
+import { keepSeenPixels } from '../redaction/seen-pictures';
 import { readSpelled } from '../redaction/spelled-words';
 import { removeUndrawn } from '../redaction/undrawn-objects';
-import { clearUnseen, seenParts } from '../redaction/unseen-parts';
 import { removeUnfit } from '../redaction/unfit-parts';
 import { DocumentError, defineMethod, needsPassword } from '../method';
 
-/** For photographs that redaction has changed, so that they must be packed again. */
-const PACKING = { dpi: Infinity, jpeg: 90 };
 /** A word that is still there is blackened too; where that doesn't help, its page becomes a picture. */
 const MOST_ROUNDS = 3;
 const MOST_SIGNS = 100;
@@ -64,7 +57,7 @@ export const method = defineMethod({
       result = await hide(result, regions, hidden, round, () => undefined);
     }
 
-    const [text] = await textsBesidePages(result, hidden);
+    const text = (await textsBesidePages(result)).find(hidden.isIn);
     if (text !== undefined)
       throw new DocumentError('WordsLeft', `The file still says “${text.slice(0, MOST_SIGNS)}” beside its pages.`);
     return { files: [{ path, name: file.name }], several: false };
@@ -86,7 +79,6 @@ async function hide(
 ): Promise<Buffer> {
   const source = PdfDocument.open(bytes);
   try {
-    const pictures = shownPictures(source);
     const preparation = await prepare(source, shown, hidden);
     const { painted, regions } = preparation;
 
@@ -99,18 +91,11 @@ async function hide(
     if (replaced.size > 0) await replacePages(document, await withDrawnFields(bytes), { replaced, regions, letters });
     removeUnfit(document);
     removeMarked(document);
-    changeTexts(document, hidden.without);
     removeUndrawn(document);
-    const kept = document.getPageIndices().filter((index) => !replaced.has(index));
-    await clearUnseen(
-      document,
-      withDocument(redacted, (pages) => seenParts(pages, kept)),
-      PACKING,
-    );
-    await packNewPictures(document, redacted, pictures);
-    removeRemarks(document);
+    changeTexts(document, hidden.without);
     // Each page got a copy of its own of what all of them show.
     joinDuplicates(document);
+    await keepSeenPixels(document);
     return withoutRemains(await document.save({ updateFieldAppearances: false, useObjectStreams: false }));
   } finally {
     source.close();
@@ -120,7 +105,7 @@ async function hide(
 /** Prepares a document for redaction; `painted` are the pages from which nothing can be taken out safely. */
 async function prepare(source: PdfDocument, shown: Regions, hidden: HiddenWords) {
   const document = await openForEditing(source.save());
-  const regions = withPartsBeyondPages(source, withFields(document, shown, hidden));
+  const regions = withFields(document, shown, hidden);
   const painted: number[] = [];
   for (const [index, boxes] of regions) {
     const page = document.getPage(index);
@@ -177,12 +162,6 @@ async function replacePages(
   } finally {
     drawn.close();
   }
-}
-
-/** PDFium leaves pictures that it has blackened in part unpacked. */
-async function packNewPictures(document: PDFDocument, redacted: Buffer, known: ReadonlyMap<string, ShownPicture>) {
-  const changed = new Map([...withDocument(redacted, shownPictures)].filter(([key]) => !known.has(key)));
-  await shrinkPictures(document, changed, PACKING, () => undefined);
 }
 
 /**

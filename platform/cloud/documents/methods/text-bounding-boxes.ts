@@ -1,11 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
-import { openForEditing } from '../editing';
 import { withDocument } from '../pdfium';
 import { readDocument } from '../reading/pages/read-document';
 import { searchFor } from '../reading/search/word-search';
-import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
+import { textsBesidePages } from '../redaction/left-words';
 import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from '../method';
@@ -41,14 +40,8 @@ export const method = defineMethod({
 });
 
 async function wordsBesidePages([file]: readonly { path: string }[], words: readonly string[]): Promise<Set<string>> {
-  const found = new Set<string>();
-  if (!file || words.length === 0) return found;
+  if (!file || words.length === 0) return new Set();
   const bytes = await readFile(file.path);
-  const document = await openForEditing(withDocument(bytes, (source) => source.save({ isProtected: false })));
-  const wanted = words.map((word) => new HiddenWords([word]));
-  changeTexts(document, (text) => {
-    wanted.forEach(({ isIn }, index) => isIn(text) && found.add(words[index] ?? ''));
-    return text;
-  });
-  return found;
+  const texts = await textsBesidePages(withDocument(bytes, (source) => source.save({ isProtected: false })));
+  return new Set(words.filter((word) => texts.some(new HiddenWords([word]).isIn)));
 }

@@ -45,7 +45,9 @@ export function readPixels({ stream, width, height }: FilePicture): { image: Sha
   if (filter === name('DCTDecode')) {
     // Taken out of the file: each clone of the image would copy all that lies in the same memory, the whole document.
     const data = Buffer.from(stream.contents);
-    return { image: sharp(data, { ignoreIcc: true }).toColourspace(colors), isLossless: false };
+    // Photographs of phones are often damaged a little, which no page shows.
+    const image = sharp(data, { ignoreIcc: true, failOn: 'none' });
+    return { image: image.toColourspace(colors), isLossless: false };
   }
   if (filter !== name('FlateDecode')) return undefined;
   const prediction = predictionOf(dict);

@@ -1,20 +1,14 @@
-import { isUtf8 } from 'node:buffer';
-import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { roughText } from '../conversion/text-encoding';
 import { sayingOf } from '../forms/field-values';
 import { contentOf } from '../drawn-names';
-import { drawnStreams } from './drawn-streams';
 import { BLACK } from './hidden-words';
 import { orderNames } from './name-trees';
 
 const name = (text: string): PDFName => PDFName.of(text);
-/** How files begin that look like text, but whose words can't be searched. */
-const PACKED = /^\s*(%PDF|%!PS|\{\\rtf|MIME-Version:)/;
-/** Mails, pictures of pages and the like within a text, as letters that nobody can search. */
-const ENCODED = /[a-z\d+/]{60}(?:[a-z\d+/=\r\n]|&#x?\w+;){60,}/gi;
-/** A date in the document's properties, which isn't part of its text. */
-const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
+/** Say when something was made or changed, which is no text. */
+const DATES = ['CreationDate', 'ModDate', 'M'].map(name);
+const DATE = /^(D:)?\d{4}[\dTZ:.'+-]*$/;
 /** Says in which font a field is drawn. */
 const FONT = name('DA');
 /** What may be said by a name in place of a text: where a link leads, and what was ticked. */
@@ -37,11 +31,10 @@ const MARKED = new RegExp(
 
 /**
  * Hands every text of the file to `change`, wherever it stands, and writes what that answers: properties, comments,
- * fields, links, records, scripts, attached files. Only what pages draw isn't among them.
+ * fields, links, records, scripts. Only what pages draw isn't among them.
  */
 export function changeTexts(document: PDFDocument, change: (text: string) => string): void {
   const { catalog, context } = document;
-  const drawn = drawnStreams(document);
   const changed = distinct(change);
 
   const renamed = (key: PDFName): PDFName => {
@@ -62,7 +55,7 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
   const replacement = (entry: PDFObject): PDFObject | undefined => {
     if (entry instanceof PDFString || entry instanceof PDFHexString) {
       const text = textOf(entry);
-      const rest = DATE.test(text) ? text : changed(text);
+      const rest = changed(text);
       return rest === text ? undefined : PDFHexString.fromText(rest);
     }
     visit(entry);
@@ -78,7 +71,8 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
     } else if (object instanceof PDFDict && !object.has(name('Registry'))) {
       for (const [key, entry] of object.entries()) {
         const isSaying = entry instanceof PDFName && SAYINGS.includes(key);
-        const rest = isSaying ? renamed(entry) : key === FONT ? undefined : replacement(entry);
+        const isText = key !== FONT && !(DATES.includes(key) && DATE.test(textOf(entry)));
+        const rest = isSaying ? renamed(entry) : isText ? replacement(entry) : undefined;
         if (rest && rest !== entry) object.set(key, rest);
       }
       const looks = object.lookup(name('AP'));
@@ -89,7 +83,7 @@ export function changeTexts(document: PDFDocument, change: (text: string) => str
     const rest = replacement(object);
     if (rest) context.assign(ref, rest);
     if (!(object instanceof PDFRawStream)) continue;
-    const stream = drawn.has(object) ? withMarks(object, change) : withText(object, change);
+    const stream = withMarks(object, change);
     if (stream) context.assign(ref, stream);
   }
 
@@ -112,31 +106,11 @@ function distinct(change: (text: string) => string): (text: string) => string {
 }
 
 /** Some programs write UTF-8, which the package takes for another encoding. */
-function textOf(value: PDFString | PDFHexString): string {
+function textOf(value: PDFObject): string {
+  if (!(value instanceof PDFString || value instanceof PDFHexString)) return '';
   const bytes = Buffer.from(value.asBytes());
   return bytes.subarray(0, 3).equals(UTF8_MARK) ? bytes.toString('utf8', 3) : value.decodeText();
 }
-
-/** Undefined where the stream can't be read, or holds no text. */
-export function readText(stream: PDFRawStream): { content: string; bytes: Uint8Array } | undefined {
-  try {
-    const bytes = decodePDFRawStream(stream).decode();
-    const content = roughText(bytes);
-    return /[^\P{Cc}\s]/u.test(content) || PACKED.test(content) ? undefined : { content, bytes };
-  } catch {
-    // It is packed in a way that only pictures use.
-    return undefined;
-  }
-}
-
-function withText(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
-  const text = readText(stream);
-  const rest = text && change(text.content.replace(ENCODED, ''));
-  if (!rest || rest === text.content) return undefined;
-  return unpacked(stream, Buffer.from(isUtf8(text.bytes) ? rest : `\uFEFF${inUtf8(rest)}`));
-}
-
-const inUtf8 = (text: string): string => text.replace(/^(<\?xml[^>]+encoding\s*=\s*["'])[\w-]+/i, '$1UTF-8');
 
 function withMarks(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
   if (stream.dict.get(name('Subtype')) === name('Image')) return undefined;
@@ -150,11 +124,8 @@ function withMarks(stream: PDFRawStream, change: (text: string) => string): PDFR
       return said === text ? written : String(PDFHexString.fromText(said));
     }),
   );
-  return rest === undefined || rest === content ? undefined : unpacked(stream, Buffer.from(rest, 'latin1'));
-}
-
-function unpacked({ dict }: PDFRawStream, content: Buffer): PDFRawStream {
-  const own = dict.clone(dict.context);
-  for (const key of ['Filter', 'DecodeParms', 'Params']) own.delete(name(key));
-  return PDFRawStream.of(own, content);
+  if (rest === undefined || rest === content) return undefined;
+  const dict = stream.dict.clone(stream.dict.context);
+  for (const key of ['Filter', 'DecodeParms']) dict.delete(name(key));
+  return PDFRawStream.of(dict, Buffer.from(rest, 'latin1'));
 }

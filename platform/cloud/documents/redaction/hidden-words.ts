@@ -1,23 +1,16 @@
+import { domainToUnicode } from 'node:url';
+import { parsePhoneNumberFromString } from 'libphonenumber-js/max';
 import { foldText } from '../folded-text';
 import { searchFor } from '../reading/search/word-search';
 import type { WordSearch } from '../reading/search/word-search';
 
 export const BLACK = '█';
 const NAME = /^\p{Lu}[^]{3,}$/u;
-/** Letters as addresses, mails, markup and scripts may write them. */
-const ENCODED =
-  /(?:%[\da-f]{2})+|(?:=[89a-f][\da-f]){2,}|=\r?\n|&(?:#x[\da-f]{1,6}|#\d{1,7}|amp|lt|gt|quot|apos);|\\u[\da-f]{4}|\\x[\da-f]{2}/
-    .source;
-/** Elements and the names of their attributes, which are no text of the document. */
-const MARKUP = /<[/?!]?[\w:.-]+|\s[\w:.-]+=["']|["']?\s*[/?]?>\s*/.source;
-/** An element with all that it says, and those that change nothing but the look of letters, even within a word. */
-const ELEMENT = /<[^<>]+>/.source;
-const LOOK = /^<\/?(?:a|b|big|em|font|i|s|small|span|strong|sub|sup|u)\b/i;
-const [IN_TEXT, ...IN_MARKUP] = [
-  new RegExp(ENCODED, 'gi'),
-  ...[MARKUP, ELEMENT].map((markup) => new RegExp(`(${markup})|${ENCODED}`, 'gi')),
-];
-const SIGNS: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&apos;': "'" };
+/** Letters as addresses and scripts may write them. */
+const ENCODED = /(?:%[\da-f]{2})+|\bxn--[a-z\d-]+|\\u[\da-f]{4}|\\x[\da-f]{2}/gi;
+/** What a telephone number may be written with. */
+const PHONE = /^[+(\d][\d\s()/.-]+$/;
+const LEAST_FIGURES = 7;
 
 /** Finds words in the texts of a file, whatever encodes or parts them, and takes them out. */
 export class HiddenWords {
@@ -29,37 +22,27 @@ export class HiddenWords {
     readonly words: readonly string[],
     others: readonly string[] = [],
   ) {
-    const all = [...words, ...others];
+    const all = [...words, ...others].flatMap((word) => [word, ...numbersAtHome(word)]);
     this.#search = searchFor(all);
     this.#lines = all.map((word) => ` ${lettersOf(word)} `).join('\n');
   }
 
-  isIn = (text: string): boolean => formsIn(text).some((form) => this.#search(readSigns(text, form).plain).length > 0);
+  isIn = (text: string): boolean => this.#search(readSigns(text).plain).length > 0;
 
   without = (text: string): string => {
-    const rest = formsIn(text).reduce((left, form) => this.#blackened(left, form), text);
-    // Without the words between them, others may stand together.
-    return rest === text ? text : this.without(rest);
-  };
-
-  #blackened(text: string, form: RegExp): string {
     // A property or a bookmark may repeat only a part, such as the surname.
     if (NAME.test(text) && this.#lines.includes(` ${lettersOf(text)} `)) return BLACK;
-    const { plain, starts, ends } = readSigns(text, form);
+    const { plain, starts, ends } = readSigns(text);
     let rest = '';
     let at = 0;
     for (const { from, to } of this.#search(plain)) {
-      for (let sign = from; sign < to; sign += 1) {
-        const start = starts[sign] ?? 0;
-        const end = ends[sign] ?? 0;
-        if (end <= at) continue;
-        // A word may go on behind markup, which stays.
-        if (start > at || at === 0) rest += text.slice(at, start) + BLACK;
-        at = end;
-      }
+      rest += text.slice(at, starts[from]) + BLACK;
+      at = ends[to - 1] ?? text.length;
     }
-    return rest + text.slice(at);
-  }
+    rest += text.slice(at);
+    // Without the words between them, others may stand together.
+    return rest === text ? text : this.without(rest);
+  };
 }
 
 const lettersOf = (text: string): string =>
@@ -74,35 +57,39 @@ interface Signs {
   ends: number[];
 }
 
-/** Markup is read twice: with what its elements say, and as it is shown. */
-const formsIn = (text: string): readonly RegExp[] => (/^\s*</.test(text) ? IN_MARKUP : [IN_TEXT]);
-
-/** What a text says. Markup takes no room in it, and parts its words unless it only changes their look. */
-function readSigns(text: string, form: RegExp): Signs {
-  const [starts, ends]: number[][] = [[], []] as const;
+/** What a text says, whatever encodes it. */
+function readSigns(text: string): Signs {
+  const starts: number[] = [];
+  const ends: number[] = [];
   let plain = '';
   let at = 0;
-  const add = (said: string, start: number, length: number): void => {
-    const isWritten = said.length === length;
+  const add = (said: string, end: number): void => {
+    const isWritten = said.length === end - at;
     for (let index = 0; index < said.length; index += 1) {
-      starts.push(isWritten ? start + index : start);
-      ends.push(isWritten ? start + index + 1 : start + length);
+      starts.push(isWritten ? at + index : at);
+      ends.push(isWritten ? at + index + 1 : end);
     }
     plain += said;
+    at = end;
   };
-  for (const { 0: written, 1: markup, index } of text.matchAll(form)) {
-    add(text.slice(at, index), at, index - at);
-    at = index + written.length;
-    if (markup === undefined) add(decoded(written), index, written.length);
-    else if (!plain.endsWith('\n') && !(markup.endsWith('>') && LOOK.test(markup))) add('\n', index, 0);
+  for (const { 0: written, index } of text.matchAll(ENCODED)) {
+    add(text.slice(at, index), index);
+    add(decoded(written), index + written.length);
   }
-  add(text.slice(at), at, text.length - at);
+  add(text.slice(at), text.length);
   return { plain, starts, ends };
 }
 
 function decoded(written: string): string {
-  if (/^[%=]/.test(written)) return Buffer.from(written.replace(/[%=\s]/g, ''), 'hex').toString();
-  const [, hex, decimal] = /(?:&#x|\\u|\\x)([\da-f]+)|&#(\d+)/i.exec(written) ?? [];
-  const code = hex ? parseInt(hex, 16) : Number(decimal);
-  return SIGNS[written.toLowerCase()] ?? (code <= 0x10ffff ? String.fromCodePoint(code) : ' ');
+  if (written.startsWith('%')) return Buffer.from(written.replaceAll('%', ''), 'hex').toString();
+  if (written.startsWith('\\')) return String.fromCharCode(parseInt(written.slice(2), 16));
+  return domainToUnicode(written) || written;
+}
+
+/** A telephone number without its country and its first zero, since links name one of them in place of the other. */
+function numbersAtHome(word: string): string[] {
+  const figures = word.replace(/\D/g, '').replace(/^0+/, '');
+  if (!PHONE.test(word) || figures.length < LEAST_FIGURES) return [];
+  const number = /^(\+|00)/.test(word) ? parsePhoneNumberFromString(`+${figures}`)?.nationalNumber : undefined;
+  return [number ?? figures];
 }

@@ -3,11 +3,11 @@ import type { MethodTask } from '../method';
 import { readDocument } from '../reading/pages/read-document';
 import { searchFor } from '../reading/search/word-search';
 import { changeTexts } from './file-texts';
-import type { HiddenWords } from './hidden-words';
 import { PageSearch } from './page-search';
 import { phrasesBelow } from './regions';
 import type { Regions } from './regions';
 import type { Place } from './spelled-words';
+import { undrawnTexts } from './unfit-parts';
 
 type Reading = Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>;
 
@@ -34,14 +34,15 @@ export async function wordsOnPages(task: Reading, words: readonly string[], near
   return (await read).flat();
 }
 
-/** What still says one of these words, anywhere in the file but on its pages. */
-export async function textsBesidePages(bytes: Buffer, { isIn }: HiddenWords): Promise<string[]> {
-  const found: string[] = [];
-  changeTexts(await openForEditing(bytes), (text) => {
-    if (isIn(text)) found.push(text);
+/** All that the file says, but for what its pages show. */
+export async function textsBesidePages(bytes: Buffer): Promise<string[]> {
+  const document = await openForEditing(bytes);
+  const texts = undrawnTexts(document);
+  changeTexts(document, (text) => {
+    texts.push(text);
     return text;
   });
-  return found;
+  return texts;
 }
 
 /** The words that a person sees in these places, for whoever names nothing but places. */

@@ -1,50 +1,65 @@
-import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
-import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { PDFDict, PDFHexString, PDFName, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { roughText } from '../conversion/text-encoding';
 import { dictsOf } from './all-objects';
 import { doom, isDoomed, isHidden } from './annotations';
-import { drawnStreams } from './drawn-streams';
-import { readText } from './file-texts';
+import { drawnObjects } from './undrawn-objects';
 
 const name = (text: string): PDFName => PDFName.of(text);
-
-/** Where streams say something that is neither drawn nor meant for one program alone. */
-const SAYINGS = ['Metadata', 'JS', 'V', 'DV', 'RV', 'RC'].map(name);
+/** May stand in a stream where they are long: scripts, and what a field says. */
+const LONG_TEXTS = ['JS', 'V', 'DV'].map(name);
+/** Say once more, in markup or in a way of their own, what stands elsewhere; a comment does so too. */
+const REPEATED = ['RV', 'PieceInfo', 'Metadata', 'AF'].map(name);
+const REPEATED_COMMENT = name('RC');
 
 /**
- * Takes away what may say everything once more: all that no page draws and no search can read, what programs keep for
- * themselves, such as the text that a page once had, XFA, which is a second form with the same values, signatures, which
- * don't fit the changed document, and the looks of hidden fields, which readers draw anew.
+ * Leaves out what may say everything once more, and can't be read for certain: attached files, XFA, which is a second form
+ * with the same values, signatures, which don't fit the changed document, and the looks of hidden fields, which readers
+ * draw anew.
  */
 export function removeUnfit(document: PDFDocument): void {
   const { catalog, context } = document;
   const dicts = dictsOf(context);
-  for (const dict of dicts) dict.delete(name('PieceInfo'));
-  const drawn = drawnStreams(document);
-  const said = new Set(dicts.flatMap(sayingsOf));
-  for (const [ref, stream] of context.enumerateIndirectObjects()) {
-    if (!(stream instanceof PDFRawStream) || drawn.has(stream)) continue;
-    if (!said.has(stream) || !readText(stream)) context.delete(ref);
+  for (const dict of dicts) {
+    for (const key of LONG_TEXTS) {
+      const text = dict.lookup(key);
+      if (text instanceof PDFRawStream) dict.set(key, PDFHexString.fromText(readText(text)));
+    }
+    const value = dict.lookup(name('V'));
+    if (value instanceof PDFDict && value.has(name('ByteRange'))) dict.delete(name('V'));
+    if (isHidden(dict)) dict.delete(name('AP'));
+    if (dict.has(name('EF'))) doom(dict);
+    for (const key of REPEATED) dict.delete(key);
+    if (dict.has(name('Rect'))) dict.delete(REPEATED_COMMENT);
   }
   const form = catalog.lookup(name('AcroForm'));
   if (form instanceof PDFDict) form.delete(name('XFA'));
-  for (const dict of dicts) {
-    const value = dict.lookup(name('V'));
-    const contents = dict.lookup(name('EF'));
-    if (value instanceof PDFDict && value.has(name('ByteRange'))) dict.delete(name('V'));
-    if (isHidden(dict)) dict.delete(name('AP'));
-    // An attached file that has lost its content.
-    if (contents instanceof PDFDict && !contents.keys().every((key) => contents.lookup(key))) doom(dict);
-  }
+  const names = catalog.lookup(name('Names'));
+  if (names instanceof PDFDict) names.delete(name('EmbeddedFiles'));
+  // Readers would show the list of attached files in place of the pages.
+  catalog.delete(name('Collection'));
   for (const dict of dicts) {
     const file = dict.lookup(name('FS'));
     if (file instanceof PDFDict && isDoomed(file)) doom(dict);
   }
 }
 
-function sayingsOf(dict: PDFDict): (PDFObject | undefined)[] {
-  const files = dict.lookup(name('EF'));
-  return [
-    ...SAYINGS.map((key) => dict.lookup(key)),
-    ...(files instanceof PDFDict ? files.keys().map((key) => files.lookup(key)) : []),
-  ];
+/** What streams say that no page draws. */
+export function undrawnTexts(document: PDFDocument): string[] {
+  const drawn = drawnObjects(document);
+  const objects = document.context.enumerateIndirectObjects();
+  return objects.flatMap(([, object]) =>
+    object instanceof PDFRawStream && !drawn.has(object) ? readText(object) : [],
+  );
+}
+
+/** Nothing where it isn't text. */
+function readText(stream: PDFRawStream): string {
+  try {
+    const text = roughText(decodePDFRawStream(stream).decode());
+    return /[^\P{Cc}\s]/u.test(text) ? '' : text;
+  } catch {
+    // It is packed in a way that only pictures use.
+    return '';
+  }
 }

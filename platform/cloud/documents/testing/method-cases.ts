@@ -283,9 +283,7 @@ export const METHOD_CASES: MethodCase[] = [
         .filter((line) => traces.some((trace) => line.toLowerCase().includes(trace.toLowerCase())));
       assert.equal(shown.length, 2, shown.join('\n'));
       assert(!unpacked(pdf).includes(SECRET_LINE));
-      // Files that nobody can search leave with it, the others stay.
-      assert.match(unpacked(pdf), /\(invoice\.xml\)/);
-      assert.doesNotMatch(unpacked(pdf), /letter\.docx/);
+      assert.doesNotMatch(unpacked(pdf), /invoice\.xml/);
       // The answer to a removed comment goes with it; each program draws the ends of a marked passage in its own way.
       const others = [
         [295, 175, 30, 30],

@@ -215,13 +215,11 @@ const isGone: MethodCase['judge'] = ([file], source) => {
   assert.doesNotMatch(text(pdf), /SECRET/);
 };
 
-const MAIL = Buffer.from(`The letter to ${SECRET} came back. `.repeat(9)).toString('base64');
-
 /** A mail is attached that says the secret, in the way in which mails are sent. */
 async function attachedMail(): Promise<Buffer> {
   const document = await PDFDocument.create();
   document.addPage([400, 400]).drawText(SECRET, { x: 40, y: 300, size: 12 });
-  const mail = `Subject: Rent\nContent-Transfer-Encoding: base64\n\n${MAIL.replace(/.{76}/g, '$&\n')}\n`;
+  const mail = `Subject: Rent\nContent-Transfer-Encoding: base64\n\n${Buffer.from(SECRET).toString('base64')}\n`;
   await document.attach(Buffer.from(mail), 'rent.eml');
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
@@ -319,15 +317,15 @@ export const REDACTION_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'an attached mail keeps nothing that only a mail program can read',
+    name: 'an attached file goes',
     method: 'redact',
     params: { redactions: spelled(SECRET) },
     document: attachedMail,
     judge: ([file], source) => {
       const [before, after] = [source, file?.bytes ?? Buffer.alloc(0)].map(unpacked);
-      assert(before?.includes(MAIL.slice(0, 70)));
-      assert(after?.includes('Subject: Rent'));
-      assert(!after?.includes(MAIL.slice(0, 20)));
+      assert(before?.includes('Subject: Rent'));
+      assert(!/Subject: Rent|rent\.eml|EmbeddedFile/.test(after ?? ''));
+      assert.equal(faults(file?.bytes ?? Buffer.alloc(0)), '');
     },
   },
   ...(['redact', 'to-png'] as const).map((method): MethodCase => ({

@@ -143,8 +143,6 @@ async function mentions(document: PDFDocument, page: PDFPage): Promise<void> {
   ];
   for (const annotation of annotations) page.node.addAnnot(context.register(context.obj(annotation)));
   await document.attach(Buffer.from(`<?xml version="1.0"?><Buyer>${SECRET}</Buyer>`), 'invoice.xml');
-  await document.attach(Buffer.from(`Käufer;${SECRET}`, 'latin1'), `${SECRET}.csv`);
-  await document.attach(Buffer.from(`PK\u0003\u0004\0\0word/document.xml${SECRET}`), 'letter.docx');
 }
 
 /** Where only programs look, or people who want to find it. */

@@ -4,7 +4,7 @@ import type { PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { withDocument } from '../pdfium';
-import { clearUnseen, seenParts } from './unseen-parts';
+import { keepSeenPixels } from './seen-pictures';
 
 it('whitens what is cut off from a picture, but nothing that another picture or a pattern shows', async () => {
   const document = await PDFDocument.create();
@@ -12,7 +12,7 @@ it('whitens what is cut off from a picture, but nothing that another picture or 
   /** Of different widths, by which they are told apart. */
   const picture = (Width: number, entries = {}): PDFRef =>
     context.register(
-      context.stream(deflateSync(Buffer.alloc(Width * 40)), {
+      context.stream(deflateSync(Buffer.alloc(Width * 40, 99)), {
         ...{ Type: 'XObject', Subtype: 'Image', Width, Height: 40, ColorSpace: 'DeviceGray', BitsPerComponent: 8 },
         ...{ Filter: 'FlateDecode', ...entries },
       }),
@@ -35,9 +35,8 @@ it('whitens what is cut off from a picture, but nothing that another picture or 
     context.obj({ XObject: { A: cut, B: whole, C: painted }, Pattern: { P: context.register(pattern) } }),
   );
 
-  const seen = withDocument(await document.save({ useObjectStreams: false }), (saved) => seenParts(saved, [0]));
   const before = [cut, whole, SMask, painted].map((ref) => context.lookup(ref));
-  await clearUnseen(document, seen, { dpi: Infinity, jpeg: 90 });
+  await keepSeenPixels(document);
   const isKept = [cut, whole, SMask, painted].map((ref, index) => context.lookup(ref) === before[index]);
   expect(isKept).toEqual([false, true, true, true]);
 });
@@ -98,8 +97,7 @@ it.each<[string, object, () => Buffer | Promise<Buffer>]>([
       saved.page(0, (shown) => shown.render(72)),
     );
   const before = await look();
-  const seen = withDocument(await document.save({ useObjectStreams: false }), (saved) => seenParts(saved, [0]));
-  await clearUnseen(document, seen, { dpi: Infinity, jpeg: 90 });
+  await keepSeenPixels(document);
   const after = await look();
   const distance = before.data.reduce((most, value, at) => Math.max(most, Math.abs(value - (after.data[at] ?? 0))), 0);
   expect(distance).toBeLessThan(12);
