@@ -16,6 +16,9 @@ export const sizeOf = (area: Area): number => widthOf(area) * heightOf(area);
 /** How far down its middle lies. */
 export const levelOf = ({ y0, y1 }: Pick<Area, 'y0' | 'y1'>): number => (y0 + y1) / 2;
 
+/** As in a mirror, where what is read from the right runs like all else. */
+export const mirrored = <T extends Pick<Area, 'x0' | 'x1'>>(area: T): T => ({ ...area, x0: -area.x1, x1: -area.x0 });
+
 /** The smallest area that holds all of them. */
 export function around(areas: readonly Area[]): Area {
   const whole = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };

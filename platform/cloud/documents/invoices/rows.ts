@@ -3,6 +3,7 @@ import type { Area } from '../area';
 import { wordsIn } from '../reading/texts/blocks';
 import type { Block } from '../reading/texts/blocks';
 import type { DocumentTree } from '../reading/tree/document-tree';
+import { inRunningOrder } from '../reading/letters/right-to-left';
 import { joinWords, linesOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { decimalSignOf } from '../reading/numbers';
@@ -72,7 +73,7 @@ function placesIn(block: Block): Place[][] {
 function readRow(places: readonly Place[], page: number, sign: DecimalSign | undefined): Row {
   const figures: PlacedFigure[] = [];
   const pieces = places.map(({ words, ...sides }): Piece => {
-    const text = joinWords(words);
+    const text = joinWords(inRunningOrder(words));
     const found = figuresIn(text, sign);
     const plain = covered(
       plainWords(text),

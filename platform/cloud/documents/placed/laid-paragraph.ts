@@ -1,7 +1,8 @@
 import { around, heightOf, near } from '../area';
+import { mirroredText } from '../reading/texts/paragraphs';
 import type { Paragraph } from '../reading/texts/paragraphs';
 import type { Word } from '../reading/lines';
-import { runsLeft } from '../reading/letters/right-to-left';
+import { isLeftward, runsLeft } from '../reading/letters/right-to-left';
 import type { PlacedWord, TextLine } from '../reading/texts/text-lines';
 import { fittedText } from './fitted-text';
 import { blankWidth } from '../reading/letters/letter-widths';
@@ -17,7 +18,7 @@ export interface Place {
 export interface LaidParagraph {
   words: PlacedWord[];
   align: Paragraph['align'];
-  /** Whether it is read from the right. */
+  /** Whether it is read from the right: all sides are those of a mirror then. */
   isLeftward: boolean;
   /** What the program itself writes before the first line. */
   sign: Word | undefined;
@@ -54,6 +55,12 @@ const naturalHeight = (words: readonly Word[]): number =>
   (Math.max(0, ...words.map((word) => word.size)) || 10) * (LINE_HEIGHTS[words[0]?.font.family ?? ''] ?? USUAL_HEIGHT);
 
 export function laidParagraph(found: Paragraph, place: Place, program: Program): LaidParagraph {
+  return isLeftward(found.lines.flatMap(({ words }) => words))
+    ? { ...laid(mirroredText(found), { ...place, left: -place.right, right: -place.left }, program), isLeftward: true }
+    : laid(found, place, program);
+}
+
+function laid(found: Paragraph, place: Place, program: Program): LaidParagraph {
   const lines = withTabs(found);
   const hasTabs = lines.some((line) => line.words.some(({ tab }) => tab));
   const align = hasTabs && found.align !== 'justified' ? 'left' : found.align;
@@ -70,22 +77,22 @@ export function laidParagraph(found: Paragraph, place: Place, program: Program):
   // Each line takes as much, also the first one, above which there may be less room.
   const usual = pitchOf(paragraph) || natural;
   const pitch = Math.max(0.8 * natural, usual - Math.max(0, usual - room) / lines.length);
-  const laid = {
+  const result = {
     words,
     align,
-    isLeftward: words.filter(({ text }) => runsLeft(text)).length > words.length / 2,
+    isLeftward: false,
     sign: undefined,
     ...sidesOf(paragraph, place, end),
     before: Math.max(0, room - pitch),
     pitch,
     natural,
   };
-  if (hasBullet && sign) return { ...laid, sign: { ...sign, text: DOT }, first: -DRAWN_SIGN };
+  if (hasBullet && sign) return { ...result, sign: { ...sign, text: DOT }, first: -DRAWN_SIGN };
   // In the middle or at the right, a sign moves with its text.
-  if (!sign || !second || !written || align === 'center' || align === 'right') return laid;
+  if (!sign || !second || !written || align === 'center' || align === 'right') return result;
   // The text of an entry stands where it did, and so does its sign.
   const text = { left: second.x0 - place.left, first: sign.x0 - second.x0, tabs: [] };
-  return { ...laid, ...text, words: [{ ...second, tab: undefined }, ...others], sign: { ...sign, text: written } };
+  return { ...result, ...text, words: [{ ...second, tab: undefined }, ...others], sign: { ...sign, text: written } };
 }
 
 /** Tabs lead to what stands at a place of its own: behind wide white, and behind the number of a text that hangs. */
@@ -96,8 +103,9 @@ const withTabs = ({ lines, align }: Paragraph): TextLine[] =>
       const last = line.words[at - 1];
       if (!last || word.tab || word.isJoined || word.script) return word;
       const hangs = at === 1 && next !== undefined && line.x0 < next - 1 && near(word.x0, next, 1.5);
-      // The blanks of a justified text may be as wide.
-      const isApart = align !== 'justified' && word.x0 - last.x1 > WIDE * blankWidth(last);
+      // The blanks of a justified text may be as wide, and another text stands where texts of both ways meet.
+      const isTurn = runsLeft(word.text) !== runsLeft(last.text);
+      const isApart = align !== 'justified' && !isTurn && word.x0 - last.x1 > WIDE * blankWidth(last);
       return hangs || isApart ? { ...word, tab: { at: word.x0, isAtRight: false, hasDots: false } } : word;
     });
     return { ...line, words };

@@ -40,6 +40,8 @@ export interface Word extends Area {
   isFirst?: boolean;
   /** Whether the text before it is cut off there, as at the side of a cell. */
   isAfterCut?: boolean;
+  /** Whether the hyphen at its end stays when it goes on without a line break. */
+  hasHyphen?: boolean;
   /** Whether dots lead to it, as in a table of contents. */
   isLed?: boolean;
   /** Whether it was read from a picture, which still shows it. */

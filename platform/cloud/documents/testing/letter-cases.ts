@@ -155,13 +155,35 @@ export const LETTER_CASES: MethodCase[] = [
     },
     judge: (result) => assert.match(text(only(result)), /Paying a gypsy\s+lives here/),
   },
-  {
-    name: 'names that are read from the right stay whole',
+  ...[
+    ['names that are read from the right stay whole', 'Tenant محمد المصري signed'],
+    [
+      'a line that is read from the right keeps its order',
+      'ביום 12 במאי תתקיים אסיפה בנושא CleanTech Israel, בשעה 18:00.',
+    ],
+    // Caladea lacks some of these, and draws accents by themselves.
+    [
+      'words stay whole with the letters of a second font',
+      'Văn phòng sẽ chuyển đến số 27 đường Nguyễn Huệ, thắc mắc xin gửi về đây',
+    ],
+  ].map(([name = '', line = '']): MethodCase => ({
+    name,
     method: 'to-docx',
-    document: () => converted(wordFile(paragraph('<w:t>Tenant محمد المصري signed</w:t>')), 'docx', 'pdf'),
+    document: () => {
+      const font = '<w:rPr><w:rFonts w:ascii="Caladea" w:hAnsi="Caladea" w:cs="DejaVu Sans"/></w:rPr>';
+      const text = paragraph(`${font}<w:t>${line}</w:t>`);
+      const isLeftward = /^\p{sc=Hebrew}/u.test(line);
+      const written = isLeftward ? text.replace('<w:p>', '$&<w:pPr><w:bidi/></w:pPr>') : text;
+      return converted(wordFile(written), 'docx', 'pdf');
+    },
     judge: (result) => {
       const { 'word/document.xml': content = new Uint8Array() } = unzipSync(only(result));
-      assert.match(strFromU8(content).replace(/<[^>]+>/g, ''), /Tenant محمد المصري signed/);
+      assert.equal(
+        strFromU8(content)
+          .replace(/<[^>]+>/g, '')
+          .trim(),
+        line,
+      );
     },
-  },
+  })),
 ];

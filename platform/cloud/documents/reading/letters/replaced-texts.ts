@@ -1,8 +1,12 @@
+import { foldText } from '../../folded-text';
 import { handlesOf } from '../../page-objects';
-import { isLineEndHyphen, lib } from '../../pdfium';
+import { isLineEndHyphen, lib, scratch } from '../../pdfium';
 import type { PdfPage } from '../../pdfium';
 
 const REPLACEMENT = 'ActualText';
+/** In bytes, after its length: what is longer replaces more than a letter. */
+const MOST_SAID = 64;
+const UNKNOWN = '\uFFFD';
 /** Whether a letter means something in one font only, as a mere number of it does. */
 export const isPrivate = (letter: string): boolean =>
   /^(?!\s)[\p{Cc}\uE000-\uF8FF\uFFFD]$/u.test(letter) && !isLineEndHyphen(letter);
@@ -37,16 +41,36 @@ export function showLetters(page: PdfPage, silent: ReadonlySet<number> = new Set
   }
 }
 
+/** Where a font draws accents by themselves, it may say “ằ” of its “ă”: what programs are to read there is right. */
+const isAccented = (drawn: string, said: string): boolean =>
+  drawn !== said && /^[\p{L}\p{M}]+$/u.test(said) && foldText(drawn).replace(/\P{L}/gu, '') === foldText(said);
+
+/** What programs are to read in its place, but for what is longer than a letter. */
+const saidBy = (mark: number): string =>
+  scratch(MOST_SAID, (p) => {
+    const isRead = lib.FPDFPageObjMark_GetParamBlobValue(mark, REPLACEMENT, p + 4, MOST_SAID - 4, p);
+    const bytes = Array.from({ length: isRead ? lib.pdfium.getValue(p, 'i32') : 0 }, (_, at) =>
+      lib.pdfium.getValue(p + 4 + at, 'i8'),
+    );
+    return bytes.length < MOST_SAID - 4 ? new TextDecoder('utf-16be').decode(Uint8Array.from(bytes)) : '';
+  });
+
 /** The texts whose fonts don't say what their letters mean. The page has to be loaded anew afterwards. */
 export function silentTexts(page: PdfPage): Set<number> {
   const replaced = replacedTexts(page);
   if (replaced.length === 0) return new Set();
+  const said = new Map(replaced.map(({ handle, marks }) => [handle, marks.map(saidBy).join('')]));
   showLetters(page);
   const silent = page.withText((text) => {
-    const unknown = page
-      .characters()
-      .filter((letter) => isPrivate(letter.text) || lib.FPDFText_HasUnicodeMapError(text, letter.index) === 1);
-    return new Set(unknown.map(({ index }) => lib.FPDFText_GetTextObject(text, index)));
+    const drawn = new Map<number, string>();
+    for (const letter of page.characters()) {
+      const object = lib.FPDFText_GetTextObject(text, letter.index);
+      const isUnknown = isPrivate(letter.text) || lib.FPDFText_HasUnicodeMapError(text, letter.index) === 1;
+      drawn.set(object, (drawn.get(object) ?? '') + (isUnknown ? UNKNOWN : letter.text));
+    }
+    const isSilent = ([object, letters]: readonly [number, string]): boolean =>
+      letters.includes(UNKNOWN) || isAccented(letters, said.get(object) ?? '');
+    return new Set([...drawn].filter(isSilent).map(([object]) => object));
   });
   // Several texts may stand for one.
   const marks = new Set(replaced.filter(({ handle }) => silent.has(handle)).flatMap((text) => text.marks));

@@ -9,22 +9,19 @@ import { stylesIn } from './letter-styles';
 import type { Style } from './letter-styles';
 import { looksLike } from '../lines';
 import type { Word } from '../lines';
+import { SOFT_HYPHEN } from './letter-widths';
 import { withLikelyFonts } from './recognised-fonts';
-import { blankAt, inReadingOrder, runsLeft } from './right-to-left';
+import { blankAt, inReadingOrder, isSign, runsLeft } from './right-to-left';
 import { spacedLetters } from './spaced-letters';
 import { withStretch } from './stretched-fonts';
 import type { Upright } from '../upright';
-
-/** One that is drawn stands in the text like any other. */
-const SOFT_HYPHEN = '\u00AD';
 
 /** Some fonts claim more room than their lines have, in letter sizes. */
 const MOST_HEIGHT = 1.35;
 /** By how much letters of one word differ in size, unless some are raised, lowered or small capitals. */
 const MAX_CHANGE = 0.12;
-/** In letter sizes: how close a letter stands to its word, and how close in a text whose blanks belong to it. */
+/** In letter sizes: how close a letter stands to its word. */
 const REACH = 0.28;
-const FAR_REACH = 0.9;
 /** In letter sizes, the white between two words where no blank is written, beyond that between their letters. */
 const WHITE = 0.1;
 /** The same where one is: some programs write them where letters leave none. */
@@ -48,7 +45,7 @@ export interface SpelledWord {
   isApart: boolean;
 }
 
-/** In the order of reading. A text that is read from the right, or turned, is one word with its blanks. */
+/** In the order of reading. A text that is turned is one word with its blanks. */
 export function spelledWords(page: PdfPage, characters: readonly Character[], upright: Upright): SpelledWord[] {
   return page.withText((text) => {
     const styleOf = stylesIn(text, characters);
@@ -66,6 +63,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
         blank = undefined;
       }
     });
+    const hasLeftward = letters.some((letter) => runsLeft(letter.text));
     const gaps = drawn.map((letter, at) => gapBetween(drawn[at - 1], letter));
     const words: SpelledWord[] = [];
     drawn.forEach(({ character, order, place, style, blank: written }, at) => {
@@ -91,16 +89,19 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       if (isQuoted) Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
       const isWritten = !isQuoted && (gap === undefined || hasWhite);
       const blank = isWritten ? (written ?? (hasWhite ? blankAt(character) : undefined)) : undefined;
-      const isPhrase = angle !== undefined || runsLeft(letter.text);
-      const reach = size * (blank && isPhrase ? FAR_REACH : REACH);
+      const isLeftward = runsLeft(letter.text) || (isSign(letter.text) && runsLeft(spelled?.word.text ?? ''));
       const isNext =
         !!spelled &&
         !!last &&
         !character.isAfterCut &&
-        (angle === undefined ? isBeside(spelled.word, letter, last, reach) : !isFar && spelled.word.angle === angle);
-      if (spelled && isNext && (isPhrase || (!blank && isAlike(spelled.word, letter)))) {
+        (angle === undefined
+          ? isBeside(spelled.word, letter, last, isLeftward)
+          : !isFar && spelled.word.angle === angle);
+      // Where texts of both ways meet, the next letter isn't the closest.
+      const isTurn = hasLeftward && !!spelled && isLevel(spelled.word, letter);
+      if (spelled && isNext && (angle !== undefined || (!blank && isAlike(spelled.word, letter)))) {
         const { word } = spelled;
-        const within = blank && isPhrase ? [blank] : [];
+        const within = blank ? [blank] : [];
         Object.assign(word, around([word, letter]), {
           text: `${word.text}${within.length > 0 ? ' ' : ''}${letter.text}`,
         });
@@ -115,7 +116,7 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
             ...(angle !== undefined && { angle }),
             ...(style.isRecognised && { isRead: true }),
             ...(character.isAfterCut && { isAfterCut: true }),
-            ...(isNext && !blank && { isJoined: true }),
+            ...((isNext || isTurn) && !blank && { isJoined: true }),
             ...(blank && !blank.invented && { isSpaced: true }),
           },
           letters: [character],
@@ -143,6 +144,10 @@ function gapBetween(a: Drawn | undefined, b: Drawn): number | undefined {
   const size = b.character.size * b.style.scale;
   const isAslant = Math.abs(Math.sin(2 * b.character.angle)) > 0.01;
   if (!a || isAslant || b.style.isRecognised || !near(a.place.y1, b.place.y1, 0.6 * size)) return undefined;
+  const isBack = b.place.x0 < a.place.x0;
+  const texts = [a.character.text, b.character.text];
+  const isLeftward = texts.some(runsLeft);
+  if (isBack !== isLeftward || (isLeftward && !texts.every((text) => runsLeft(text) || isSign(text)))) return undefined;
   // A “1” that has no box beyond its drawing seems to have white beside it.
   const gap = Math.max(b.place.x0 - a.place.x1, a.place.x0 - b.place.x1) / size;
   return gap > 1 || (isBare(a.character) && isBare(b.character)) ? undefined : gap;
@@ -162,25 +167,28 @@ function letterOf(text: number, character: Character, place: Area, style: Style,
   const turn = upright.turnOf(character);
   const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
   const size = character.size * style.scale || heightOf(box);
-  const isTurned = Math.abs(Math.cos(turn)) < 0.9;
+  const isTurned = Math.cos(turn) < 0.9;
   const base = isTurned ? undefined : originOf(text, character.index, upright).y0;
   const isLowered = base !== undefined && heightOf(box) > MOST_HEIGHT * size;
   const { x0, y0, x1, y1 } = isLowered ? lowered(box, base, size) : box;
-  const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
+  // One that is drawn stands in the text like any other.
+  const isHyphen = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN;
+  const sign = isHyphen ? '-' : character.text;
   // One by one: to spread objects takes longer than all else, and there are thousands.
   return { text: sign, x0, y0, x1, y1, size, font: style.font, base, angle: isTurned ? turn : undefined };
 }
 
 /** Whether a letter goes on where the word ends, or begins if it is read from the right; `last` is the letter before. */
-function isBeside(word: Word, letter: Letter, last: Area, reach: number): boolean {
-  const isLeftward = runsLeft(letter.text);
-  if (word.angle !== undefined || isLeftward !== runsLeft(word.text)) return false;
-  if (!near(letter.y1, word.y1, letter.size * 0.6)) return false;
+function isBeside(word: Word, letter: Letter, last: Area, isLeftward: boolean): boolean {
+  if (word.angle !== undefined || isLeftward !== runsLeft(word.text) || !isLevel(word, letter)) return false;
+  const reach = REACH * letter.size;
   // The letters of a ligature all have its whole width.
   return isLeftward
     ? letter.x0 < last.x0 + reach && letter.x1 > word.x0 - reach
     : letter.x0 > last.x0 - reach && letter.x0 < word.x1 + reach;
 }
+
+const isLevel = (word: Word, letter: Letter): boolean => near(letter.y1, word.y1, letter.size * 0.6);
 
 /** A family may come in several parts, each with some of its letters, and the points within numbers have fonts of their own. */
 const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
@@ -249,5 +257,7 @@ function withBegins(words: readonly Word[]): Word[] {
   });
   // Some pages write one now and then.
   if (inTexts.filter(({ isSpaced }) => !isSpaced).length > Math.max(2, inTexts.length * 0.01)) return [...words];
-  return words.map((word) => (word.isSpaced || word.isJoined ? word : { ...word, isFirst: true }));
+  return words.map((word) =>
+    word.isSpaced || word.isJoined || runsLeft(word.text) ? word : { ...word, isFirst: true },
+  );
 }

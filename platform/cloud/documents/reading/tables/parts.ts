@@ -5,7 +5,7 @@ import type { Block } from '../texts/blocks';
 import { guttersOf } from './gutters';
 import { isFigure, linesOf } from '../lines';
 import type { Line, Word } from '../lines';
-import { runsLeft } from '../letters/right-to-left';
+import { isLeftward } from '../letters/right-to-left';
 import { goesOn, isOneText, isRunning, stepOf } from '../texts/steps';
 import { columnsOf } from './table-columns';
 import type { Rows } from './table-rows';
@@ -178,7 +178,7 @@ function columnsAt(content: Content, gutter: Area, size: number): Part | undefin
   const texts = pieces.map((piece) => linesOf(piece.words));
   const isText = texts.every((lines) => isRunning(lines));
   if (!isText || stepOf(texts, size) > PARTS.mostStep) return undefined;
-  if (words.filter(({ text }) => runsLeft(text)).length > words.length / 2) pieces.reverse();
+  if (isLeftward(words)) pieces.reverse();
   return { kind: 'columns', ...content, pieces: pieces.flatMap(columnsOfPiece) };
 }
 

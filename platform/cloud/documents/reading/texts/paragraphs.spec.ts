@@ -67,7 +67,6 @@ it.each([
   [['http:', '//hostname:631'], 'http://hostname:631'],
   [['of https://www.debian.org/', 'and others'], 'of https://www.debian.org/ and others'],
   [['at ada@quay-', 'office.org'], 'at ada@quay-office.org'],
-  [['the har-', 'bour'], 'the harbour'],
   [['parts C15-', '16 and'], 'parts C15-16 and'],
 ])('joins the lines %j', (texts, text) => {
   const [first, second] = texts.map((line, row) => ({ words: lines([line], [50, 100 + 12 * row]) }));

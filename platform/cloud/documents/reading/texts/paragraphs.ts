@@ -1,8 +1,10 @@
 import { median } from '../../usual-values';
-import { around, heightOf, near, overlapAcross, overlapDown, runsOf, widthOf } from '../../area';
+import { around, heightOf, mirrored, near, overlapAcross, overlapDown, runsOf, widthOf } from '../../area';
 import type { Area } from '../../area';
 import { linesOf, looksLike } from '../lines';
 import type { Word } from '../lines';
+import { isLeftward } from '../letters/right-to-left';
+import { joinOf } from './hyphens';
 import { goesOn, hadNoRoom, isRunning } from './steps';
 import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
@@ -52,8 +54,24 @@ export function paragraphsOf(
   words: readonly Word[],
   { drawings = [], frame = around(words) }: ParagraphOptions = {},
 ): Paragraph[] {
-  const hasBullet = (line: TextLine): boolean => !!signOf(line, drawings);
   const lines = linesOf(words).map((line) => textLine(line, frame));
+  return isLeftward(words)
+    ? textsOf(lines.map(mirroredLine), mirrored(frame), drawings.map(mirrored)).map(mirroredText)
+    : textsOf(lines, frame, drawings);
+}
+
+const mirroredLine = (line: TextLine): TextLine => ({ ...mirrored(line), words: line.words.map(mirrored) });
+
+const MIRRORED = { left: 'right', right: 'left', center: 'center', justified: 'justified' } as const;
+
+export const mirroredText = (text: Paragraph): Paragraph => ({
+  ...mirrored(text),
+  lines: text.lines.map(mirroredLine),
+  align: MIRRORED[text.align],
+});
+
+function textsOf(lines: readonly TextLine[], frame: Frame, drawings: readonly Area[]): Paragraph[] {
+  const hasBullet = (line: TextLine): boolean => !!signOf(line, drawings);
   return blocksOf(lines)
     .flatMap((block) =>
       isFlushRight(block)
@@ -216,24 +234,16 @@ export function runningText(lines: readonly { words: readonly PlacedWord[] }[], 
     const open = result.at(-1);
     const [first, ...others] = words.map((word) => ({ ...word }));
     if (!first) continue;
-    const isAddress = !!open && isTornAddress(open.text, first.text);
-    const isTorn = !!open && !isAddress && /\p{L}[-‐]$/u.test(open.text) && /^\p{Ll}/u.test(first.text);
-    // A break would hide one that only shows at the end of a line.
-    if (isTorn) open.text = open.text.slice(0, -1) + (first.isBroken ? '-' : hyphen);
-    // “C15-16”, which had no room in its line.
-    const isRange = !!open && /\d[-‐–]$/.test(open.text) && /^\d/.test(first.text);
-    if (isAddress || isTorn || isRange) first.isJoined = true;
+    const join = open ? joinOf(open, first) : 'apart';
+    if (open && join === 'torn') {
+      open.text = open.text.slice(0, -1) + hyphen;
+      delete first.isBroken;
+    }
+    if (join !== 'apart') first.isJoined = true;
     result.push(first, ...others);
   }
   return result;
 }
-
-/** On the web or for mail: sentences have a blank behind their stops. */
-const ADDRESS = /:\/\/|@|\p{L}\.\p{Ll}{2}/u;
-
-const isTornAddress = (text: string, next: string): boolean =>
-  (/[^-‐][-‐]$/u.test(text) && ADDRESS.test(text + next)) ||
-  (/(?:https?:|www\.)(?:\S*[/.])?$/u.test(text) && /^\/|[/.]\p{L}/u.test(next));
 
 /** Neighbours that look alike, each group with its text and the blanks beside it that are no more marked than it is. */
 export function styledRuns<T extends PlacedWord>(words: readonly T[]): { text: string; word: T }[] {

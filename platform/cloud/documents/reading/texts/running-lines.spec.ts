@@ -33,6 +33,12 @@ it('takes for the page’s number only what counts up from page to page', () => 
   ).toEqual([1, 2, 3].map(() => ['Part 2: General terms', '(page)']));
 });
 
+it('leaves all other numbers of a foot as they are', () => {
+  const feet = [1, 2, 3, 4].map((page) => ['Form 002', `Page ${page} · 4 March 2026`] as const);
+  expect(running(...feet)).toEqual(feet.map(() => ['Form 002', 'Page (page) · 4 March 2026']));
+  expect(running(['x', 'Sayfa 01 / 02'], ['y', 'Sayfa 02 / 02'])).toEqual([[], []]);
+});
+
 it('leaves a table its rows, whose amounts and dates end or begin with what counts up by chance', () => {
   expect(running(['Harbour 74452', '12/06/2021 Pier'], ['Quay 24933', '13/06/2021 Mole'])).toEqual([[], []]);
 });

@@ -1,4 +1,5 @@
 import { around } from '../../area';
+import { inRunningOrder } from '../letters/right-to-left';
 import { joinWords, linesOf } from '../lines';
 import type { Line, Word } from '../lines';
 import type { PageContent } from '../pages/page-content';
@@ -10,6 +11,8 @@ const EDGE = 0.12;
 const SHIFT = 4;
 /** Beside each other at a page's head: more are the heads of a list, which stand on each of its pages. */
 const MOST_PARTS = 3;
+/** Between the page's number and the count of pages; in Chinese, each of them has a sign behind it. */
+const OF = /^\W*(?:[/(]|of|von|de|di|sur|van|av|af|z|ze|din|dari|trên|από|из|із|من|از|מתוך|[页頁]\P{L}*共)\W*$/iu;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** In points: how close to a head or a foot the line is drawn that parts it from the text. */
 const BESIDE = 12;
@@ -77,11 +80,13 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
 
 const edgeLines = ({ words, upright: { height } }: PageContent): EdgeLine[] =>
   linesOf(words.filter((word) => word.y1 < height * EDGE || word.y0 > height * (1 - EDGE)))
-    .map((line) => ({ ...line, text: joinWords(line.words), isHead: line.y1 < height / 2 }))
+    .map((line) => ({ ...line, words: inRunningOrder(line.words), isHead: line.y1 < height / 2 }))
+    .map((line) => ({ ...line, text: joinWords(line.words) }))
     .filter(({ isHead, parts }) => !isHead || parts.length <= MOST_PARTS);
 
 /** Digits in the text of a line. */
 interface Digits {
+  /** None has a zero before it: “Form 002” stays what it is. */
   value: number;
   at: number;
   end: number;
@@ -91,7 +96,7 @@ interface Digits {
 function readingsOf(line: EdgeLine, page: number, pageCount: number): Reading[] {
   const { text, y1, isHead, words } = line;
   const place = `${isHead} ${Math.round(y1 / SHIFT)}`;
-  const digits = Array.from(text.matchAll(/\d{1,4}/g), ({ 0: found, index }): Digits => ({
+  const digits = Array.from(text.matchAll(/(?<!\d)[1-9]\d{0,3}/g), ({ 0: found, index }): Digits => ({
     value: Number(found),
     at: index,
     end: index + found.length,
@@ -101,7 +106,7 @@ function readingsOf(line: EdgeLine, page: number, pageCount: number): Reading[] 
     const rest = (text.slice(0, at) + text.slice(end)).trim();
     // The first page often shows none.
     const start = value === page + 1 ? '' : ` from ${value - page}`;
-    const last = digits.find((other) => other.value === pageCount && other.at >= end);
+    const last = digits.find((other) => other.value === pageCount && OF.test(text.slice(end, other.at)));
     return {
       key: `${place} ${rest}${start}`,
       counted: withSigns(words, number, last),
