@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -26,6 +26,8 @@ it('reads a picture once, but anew in another way and wherever a pixel differs',
   expect(await readOnce([picture(1, 2)], ['columns'], read)).toEqual(reading);
   expect(await readOnce([picture(1, 2)], ['columns'], read)).toEqual(reading);
   expect(read).toHaveBeenCalledTimes(1);
+  // Other requests see the same folder.
+  for (const name of readdirSync(folder)) expect(readFileSync(join(folder, name), 'utf8')).not.toContain('Müller');
   await readOnce([picture(1, 2)], ['line'], read);
   await readOnce([picture(1, 3)], ['columns'], read);
   expect(read).toHaveBeenCalledTimes(3);

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHash } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as z from 'zod';
@@ -30,22 +30,41 @@ export async function readOnce(
   if (!folder) return read();
   const hash = createHash('sha256').update(JSON.stringify(settings));
   for (const { data, width, height } of pictures) hash.update(`${width} ${height} `).update(data);
-  const path = join(folder, hash.digest('hex'));
+  const key = hash.digest();
+  const path = join(folder, createHash('sha256').update(key).digest('hex'));
   try {
-    return READING.parse(JSON.parse(await readFile(path, 'utf8')));
+    return READING.parse(JSON.parse(opened(await readFile(path), key)));
   } catch {
     const reading = await read();
     // Whoever can't keep it has read it all the same.
-    await keep(folder, path, { ...reading, document: reading.document.toString('base64') }).catch(() => undefined);
+    const text = JSON.stringify({ ...reading, document: reading.document.toString('base64') });
+    await keep(folder, path, sealed(text, key)).catch(() => undefined);
     return reading;
   }
 }
 
-async function keep(folder: string, path: string, reading: z.input<typeof READING>): Promise<void> {
+const CIPHER = 'aes-256-gcm';
+/** Each key seals a single text. */
+const START = Buffer.alloc(12);
+const TAG_BYTES = 16;
+
+/** All requests share the folder, so what it holds opens only for those that have the same pictures. */
+function sealed(text: string, key: Buffer): Buffer {
+  const cipher = createCipheriv(CIPHER, key, START);
+  return Buffer.concat([cipher.update(text), cipher.final(), cipher.getAuthTag()]);
+}
+
+function opened(bytes: Buffer, key: Buffer): string {
+  const cipher = createDecipheriv(CIPHER, key, START, { authTagLength: TAG_BYTES });
+  cipher.setAuthTag(bytes.subarray(-TAG_BYTES));
+  return Buffer.concat([cipher.update(bytes.subarray(0, -TAG_BYTES)), cipher.final()]).toString();
+}
+
+async function keep(folder: string, path: string, reading: Buffer): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const unfinished = `${path}.${process.pid}`;
   try {
-    await writeFile(unfinished, JSON.stringify(reading));
+    await writeFile(unfinished, reading);
     await rename(unfinished, path);
   } catch {
     // The last room of a full disk belongs to the results.
