@@ -344,6 +344,8 @@ export const STATES: Readonly<Record<string, State>> = {
         .waitFor();
     },
   },
+  'run-taken-up': runPage(RUNS.takenUp),
+  'run-cut-off': runPage(RUNS.cutOff),
   'run-skipped': runPage(RUNS.skipped),
   'run-never-started': runPage(RUNS.neverStarted),
   'run-waiting': runPage(RUNS.waiting),

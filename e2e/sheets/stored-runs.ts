@@ -95,6 +95,19 @@ export const RUNS = {
     ],
     fileResultsOmitted: 4,
   }),
+  takenUp: run('Incoming invoices', 3 * 60 * MINUTE, 30, {
+    failed: 2,
+    takenUp: 2,
+    unfinishedFiles: { fileNames: [], count: 2 },
+    stepResults: [step(0, 'OCR', 28, 2)],
+    fileResults: NO_ANSWER.slice(0, 2).map((name) => problem(name, 0, 'OCR', 'ostrel-timeout')),
+  }),
+  cutOff: run('Tax year 2025', 30 * 60 * MINUTE, 1208, {
+    succeeded: 412,
+    takenUp: 796,
+    unfinishedFiles: { fileNames: [], count: 796, cutOffBy: 'crash' },
+    stepResults: [step(0, 'OCR', 412)],
+  }),
   skipped: run('Счета поставщиков', DAY + 90 * MINUTE, 26, {
     skipped: 4,
     destFolder: 'C:\\Users\\karin\\Счета 2026\\',

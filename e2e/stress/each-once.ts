@@ -46,7 +46,8 @@ export async function runThroughCuts(count: number, cuts: number, longestMs = 5_
         await put(computer.documents[folder], files.slice(share(cut), share(cut + 1)));
       }
       await wait(Math.random() * longestMs);
-      const kind = CUTS[Math.floor(Math.random() * CUTS.length)]!;
+      // In turn: a page that crashes four times within a minute isn't loaded again.
+      const kind = CUTS[cut % CUTS.length]!;
       const end = await computer.disturbances[kind]!();
       await wait((Math.random() * longestMs) / 5);
       await end();
@@ -71,7 +72,7 @@ async function put(folder = '', names: readonly string[]): Promise<void> {
 
 /** Waits until all documents are done, or until there was no progress for a long time. */
 async function settle(computer: Computer, names: readonly string[]): Promise<void> {
-  const isDone = ({ attempt, unfinishedFiles }: RunHistoryEntry) => !attempt && !unfinishedFiles;
+  const isDone = ({ attempt, unfinishedFiles }: RunHistoryEntry) => !attempt && !unfinishedFiles?.fileNames.length;
   let before = 0;
   for (let end = Date.now() + PATIENCE_MS; Date.now() < end;) {
     await wait(1_000);
@@ -92,7 +93,7 @@ async function expectOnce(computer: Computer, names: readonly string[]): Promise
   computer.results.forEach((folder, index) => {
     const rows = computer.rows.filter(({ workflowId }) => workflowId === `w${index}`);
     const told = rows.reduce((sum, { succeeded }) => sum + succeeded, 0);
-    const failed = rows.reduce((sum, run) => sum + run.failed, 0);
+    const failed = rows.reduce((sum, run) => sum + Math.max(0, run.failed - (run.takenUp ?? 0)), 0);
     const { length } = readdirSync(folder);
     if (told !== length || failed > 0) wrong.push(`${folder} holds ${length}; History: ${told}, and ${failed} failed`);
   });

@@ -6,8 +6,6 @@ export interface AssistantRunContext {
   readonly workflowName: string;
   /** "" if the run's log file no longer exists. */
   readonly logPath: string;
-  /** Documents that the log may call failed, though they ran again later. */
-  readonly rerunFiles?: readonly string[];
 }
 
 /** The one step that would mend a failed run, offered on a card. */

@@ -27,7 +27,6 @@ export * from './outcomes/missing-words';
 export * from './outcomes/problems-outside-run';
 export { reasonForFailure, reasonForSkip } from './outcomes/reason-mapper';
 export type { RunFailureSignals } from './outcomes/reason-mapper';
-export { withoutRerunFiles } from './outcomes/rerun-files';
 export { failedBecauseOf, failureCodeOf } from './outcomes/request-failure';
 export * from './outcomes/retry-labels';
 export * from './outcomes/run-attempts';

@@ -1,5 +1,5 @@
 import type { DataRowsLeft, RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
-import { compactRunHistoryDetail, getFileName, withoutRerunFiles } from '@orvend/core-utils';
+import { compactRunHistoryDetail, getFileName, leaveToNewerRun } from '@orvend/core-utils';
 
 type Runs = readonly RunHistoryEntry[];
 
@@ -25,12 +25,14 @@ export const changeRun =
   (runs) =>
     runs.some((run) => run.id === id) ? runs.map((run) => (run.id === id ? changed(run) : run)) : runs;
 
+const withAttempt = (run: RunHistoryEntry, attempt: RunAttempt): RunHistoryEntry => ({
+  ...run,
+  filesProcessed: attempt.waitingCount,
+  attempt,
+});
+
 const changeAttempt = (id: string, changed: (attempt: RunAttempt) => RunAttempt): HistoryChange =>
-  changeRun(id, (run) => {
-    if (!run.attempt) return run;
-    const attempt = changed(run.attempt);
-    return { ...run, filesProcessed: attempt.waitingCount, attempt };
-  });
+  changeRun(id, (run) => (run.attempt ? withAttempt(run, changed(run.attempt)) : run));
 
 /**
  * The row that already waits for the same workflow, cause and folders: its files run from and to these. Files that run
@@ -87,18 +89,12 @@ const takeOver =
     const names = new Set(files.map(getFileName));
     const made = attempt?.dataRows && new Set(attempt.dataRows.rows);
     const isDone = (left?: DataRowsLeft) => !made || left?.rows.every((row) => made.has(row));
-    return runs
-      .filter((run) => run.workflowId === workflowId && run.id !== id)
-      .filter((run) => isDone((run.attempt ?? run.unfinishedFiles)?.dataRows))
-      .map((run) => {
-        if (run.attempt) return takeFiles(run.id, taken);
-        const offered = run.sourceFolder === sourceFolder ? (run.unfinishedFiles?.fileNames ?? []) : [];
-        return takeUnfinished(
-          run.id,
-          offered.filter((name) => names.has(name)),
-        );
-      })
-      .reduce((left, change) => change(left), runs);
+    return runs.flatMap((run) => {
+      if (run.workflowId !== workflowId || run.id === id) return run;
+      if (!isDone((run.attempt ?? run.unfinishedFiles)?.dataRows)) return run;
+      if (run.attempt) return withoutFiles(run, run.attempt, taken);
+      return run.sourceFolder === sourceFolder ? leaveToNewerRun(run, names) : run;
+    });
   };
 
 /** Puts the hidden row of a run that begins first. That of an automatic one may have held its files for days. */
@@ -109,13 +105,9 @@ export const beginRun =
     return addRun(left.find(({ id }) => id === run.id) ?? run)(left);
   };
 
-/** Takes documents that run again out of a run's row, which goes with its last document. */
-export const takeUnfinished =
-  (id: string, fileNames: readonly string[]): HistoryChange =>
-  (runs) => {
-    if (fileNames.length === 0 || !runs.some((run) => run.id === id)) return runs;
-    return runs.flatMap((run) => (run.id === id ? (withoutRerunFiles(run, fileNames) ?? []) : run));
-  };
+/** Documents of a run that another row has from now on. */
+export const takeUnfinished = (id: string, names: ReadonlySet<string>): HistoryChange =>
+  changeRun(id, (run) => leaveToNewerRun(run, names));
 
 /** A documents folder has another name now: a row follows if all the files that it has left lie there. */
 export const followFolder =
@@ -135,15 +127,15 @@ function inFolder(sourceFolder: string, { attempt, ...run }: RunHistoryEntry): R
   return { ...run, sourceFolder, attempt: { ...attempt, sourceFolder, waitingFiles } };
 }
 
-/** Takes files out of a waiting row, which goes with its last file. */
-const takeFiles =
-  (id: string, taken: ReadonlySet<string>): HistoryChange =>
-  (runs) => {
-    const attempt = runs.find((run) => run.id === id)?.attempt;
-    if (!attempt) return runs;
-    const waitingFiles = attempt.waitingFiles.filter((file) => !taken.has(file));
-    if (waitingFiles.length === attempt.waitingFiles.length) return runs;
-    if (waitingFiles.length === 0) return removeRun(id)(runs);
-    const waitingCount = attempt.waitingCount - attempt.waitingFiles.length + waitingFiles.length;
-    return changeAttempt(id, () => ({ ...attempt, waitingFiles, waitingCount }))(runs);
-  };
+/** A waiting row goes with its last file. */
+function withoutFiles(
+  run: RunHistoryEntry,
+  attempt: RunAttempt,
+  taken: ReadonlySet<string>,
+): RunHistoryEntry | readonly [] {
+  const waitingFiles = attempt.waitingFiles.filter((file) => !taken.has(file));
+  const gone = attempt.waitingFiles.length - waitingFiles.length;
+  if (gone === 0) return run;
+  if (waitingFiles.length === 0) return [];
+  return withAttempt(run, { ...attempt, waitingFiles, waitingCount: attempt.waitingCount - gone });
+}

@@ -186,19 +186,28 @@ describe('HistoryStore', () => {
       expect(written()).toEqual([['b'], ['a', 'b'], ['a', 'b'], ['b'], []]);
     });
 
-    it('and leaves documents that run again to the row of that run', () => {
-      const unfinishedFiles = { fileNames: ['2.pdf', '3.pdf'], count: 2 };
+    it('and leaves documents that run again to that run, whatever else the row says', () => {
+      const unfinishedFiles = { fileNames: ['2.pdf', '3.pdf'], count: 2, merged: ['0.pdf'] };
       const partial = { filesProcessed: 4, succeeded: 2, failed: 2, unfinishedFiles };
-      store.recordRun(run('elsewhere', { ...partial, sourceFolder: '/other' }));
-      store.recordRun(run('before', partial));
+      const elsewhere = run('elsewhere', { ...partial, sourceFolder: '/other' });
+      const before = run('before', partial);
+      store.recordRun(elsewhere);
+      store.recordRun(before);
       store.beginRun(waiting('again', [], { status: 'running' }), ['/in/1.pdf', '/in/2.pdf']);
-      const counts = () => store.entries().map(({ id, filesProcessed, failed }) => [id, filesProcessed, failed]);
-      expect(counts()).toEqual([
-        ['before', 3, 1],
-        ['elsewhere', 4, 2],
-      ]);
-      store.takeUnfinished('before', ['3.pdf']);
-      expect(counts()[0]).toEqual(['before', 2, 0]);
+      const left = { fileNames: ['3.pdf'], count: 2, merged: ['0.pdf', '2.pdf'] };
+      expect(store.entries()).toEqual([{ ...before, takenUp: 1, unfinishedFiles: left }, elsewhere]);
+      store.takeUnfinished('before', new Set(['0.pdf', '3.pdf']));
+      const none = { fileNames: [], count: 2, merged: [] };
+      expect(store.entries()[0]).toEqual({ ...before, takenUp: 2, unfinishedFiles: none });
+    });
+
+    it('and leaves all rows of a data file to whoever runs their template again', () => {
+      const dataRows = { rows: [6, 7, 8], file: '' };
+      const filled = run('a', { succeeded: 6, unfinishedFiles: { fileNames: ['0.pdf'], count: 3, dataRows } });
+      store.recordRun(filled);
+      store.beginRun(waiting('again', [], { status: 'running' }), ['/in/0.pdf']);
+      const unfinishedFiles = { fileNames: [], count: 3, dataRows: { rows: [], file: '' } };
+      expect(store.entries()).toEqual([{ ...filled, takenUp: 3, unfinishedFiles }]);
     });
 
     it('and says when it couldn’t', async () => {
@@ -281,7 +290,10 @@ describe('HistoryStore', () => {
       store.upsertAttempt(waiting('all', files(1)));
       store.recordRun(run('some', { filesProcessed: 1, unfinishedFiles }));
       store.beginRun(waiting('again', [], { status: 'running', dataRows }), files(1));
-      expect(ids()).toEqual(['all']);
+      expect(store.entries().map(({ id, takenUp }) => [id, takenUp])).toEqual([
+        ['some', 1],
+        ['all', undefined],
+      ]);
     });
 
     it('finds its files again when their folder has another name', () => {

@@ -181,8 +181,7 @@ export const HistoryStore = signalStore(
       settleAttempts: (outcomes: ReadonlyMap<string, AttemptOutcome>) =>
         apply((runs) => [...outcomes].reduce((settled, [id, outcome]) => settle(id, outcome)(settled), runs)),
 
-      /** Documents that a run didn't come through with have another row now, since they run again. */
-      takeUnfinished: (id: string, fileNames: readonly string[]) => apply(takeUnfinished(id, fileNames)),
+      takeUnfinished: (...documents: Parameters<typeof takeUnfinished>) => apply(takeUnfinished(...documents)),
 
       followFolder: (...move: Parameters<typeof followFolder>) => apply(followFolder(...move)),
 

@@ -79,7 +79,7 @@ const run = z.looseObject({
   missingWords: z.array(z.looseObject({ fileName: z.string(), words: z.array(z.string()) })).exactOptional(),
   unfinishedFiles: readBy(readUnfinishedFiles),
   bannerClosed: z.boolean().exactOptional(),
-  rerunFiles: z.array(z.string()).exactOptional(),
+  takenUp: z.number().exactOptional(),
   attempt: readBy((stored) => readStoredRecord(attempt, stored)),
 } satisfies Record<keyof RunHistoryEntry, z.ZodType>);
 

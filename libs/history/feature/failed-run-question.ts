@@ -11,7 +11,6 @@ export const runContextOf = (run: RunHistoryEntry, workflowId: string): Assistan
   workflowId,
   workflowName: run.workflowName,
   logPath: run.logPath,
-  ...(run.rerunFiles && { rerunFiles: run.rerunFiles }),
 });
 
 /** What the person asks the assistant about a run: every reason in the words that stand on its page. */

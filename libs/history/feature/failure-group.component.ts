@@ -69,6 +69,8 @@ const LOOKS = {
 })
 export class FailureGroupComponent {
   readonly group = input.required<RunFailureGroup>();
+  /** The run had more problems than it has room for, and nobody knows which of them belong here. */
+  readonly isListCut = input(false);
   /** Its fix can't be carried out. */
   readonly disabled = input(false);
   readonly action = output();
@@ -76,7 +78,7 @@ export class FailureGroupComponent {
   protected readonly look = computed(() => LOOKS[this.group().informational ? 'informational' : this.group().outcome]);
   protected readonly count = computed(() => {
     const { length } = this.group().files;
-    return length === 1 ? '1 file' : `${length} files`;
+    return `${length} ${length === 1 ? 'file' : 'files'}${this.isListCut() ? ' listed' : ''}`;
   });
   protected readonly files = computed(() =>
     this.group().files.map((file) => ({ name: file.fileName, note: stepOf(file) })),

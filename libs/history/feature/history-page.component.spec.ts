@@ -13,6 +13,7 @@ const at = (minute: number) => `2000-01-03T16:0${minute}:00`;
 const CLEAN = run('Clean one', { startedAt: at(0), filesProcessed: 4, succeeded: 4, trigger: 'watch' });
 const PARTIAL = run('Partial one', { startedAt: at(1), filesProcessed: 10, succeeded: 7, failed: 3 });
 const FAILED = run('Failed one', { startedAt: at(2), filesProcessed: 4, failed: 4 });
+const RAN_AGAIN = run('Run again', { startedAt: at(4), ...{ filesProcessed: 4, succeeded: 3, failed: 1, takenUp: 1 } });
 const WAITING = run('Waiting', { startedAt: at(3), filesProcessed: 2, attempt: attemptOf({ waitingCount: 2 }) });
 
 describe('HistoryPageComponent', () => {
@@ -56,8 +57,9 @@ describe('HistoryPageComponent', () => {
   };
 
   it('lists the newest first, and what needs attention whatever is searched', async () => {
-    await open(CLEAN, PARTIAL, WAITING, FAILED);
+    await open(CLEAN, PARTIAL, WAITING, FAILED, RAN_AGAIN);
     expect(texts('orvend-run-row')).toEqual([
+      '3 of 4 done· newer runRun againManualMon 3 Jan 2000, 16:04',
       'WaitingWaitingManualMon 3 Jan 2000, 16:03',
       'FailedFailed oneManualMon 3 Jan 2000, 16:02',
       '7 of 10 donePartial oneManualMon 3 Jan 2000, 16:01',

@@ -33,7 +33,7 @@ import {
 } from '@orvend/shared-utils';
 import { RunRowComponent } from './run-row.component';
 import type { HistoryRow } from './run-row.component';
-import { needsAttention, runStatusView, triggerLabel } from './run-status';
+import { needsAttention, newerRunNote, runStatusView, triggerLabel } from './run-status';
 
 export type HistoryTab = 'all' | 'attention';
 
@@ -129,6 +129,7 @@ function rowOf(entry: RunHistoryEntry, now: Date): HistoryRow {
   return {
     entry,
     status: runStatusView(entry),
+    newerRunNote: newerRunNote(entry),
     workflow: entry.workflowName,
     trigger: triggerLabel(entry),
     date: formatRunDate(entry.startedAt, now),

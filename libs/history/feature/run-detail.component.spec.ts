@@ -87,15 +87,15 @@ describe('RunDetailComponent', () => {
     await open(
       run('Monthly', {
         trigger: 'watch',
-        filesProcessed: 10,
-        succeeded: 7,
-        failed: 3,
+        filesProcessed: 110,
+        succeeded: 103,
+        failed: 7,
         fileResults: [
           failedFile('c.pdf', 'folder-not-writable'),
           failedFile('a.pdf', 'ostrel-timeout', 'Make searchable (OCR)'),
           failedFile('b.pdf', 'ostrel-timeout', 'Make searchable (OCR)'),
         ],
-        fileResultsOmitted: 4,
+        fileResultsOmitted: 10,
         stepResults: [
           { stepIndex: 0, stepName: 'Make searchable (OCR)', succeeded: 7, failed: 3, skipped: 0 },
           { stepIndex: 1, stepName: 'Optimize PDF', succeeded: 0, failed: 2, skipped: 1 },
@@ -104,17 +104,17 @@ describe('RunDetailComponent', () => {
       }),
     );
     expect(texts('[pageStatus]')).toEqual(['Mon 3 Jan 2000, 16:10 · Automatic run']);
-    expect(texts('dl > div')).toEqual(['Documents10', 'Processed7', 'Failed3', 'Saved toProcessed']);
+    expect(texts('dl > div')).toEqual(['Documents110', 'Processed103', 'Failed7', 'Saved toProcessed']);
     expect(texts('ol > li')).toEqual([
       '1. OCR7 done · 3 failed',
       '2. Optimize PDF0 done · 2 failed · 1 skipped',
       '3. Merge PDFs5 done · 2 skipped',
     ]);
     expect(all('.tally').map(({ dataset }) => dataset['tone'])).toEqual(['warning', 'error', 'warning']);
-    expect(texts('h2')).toEqual(['Steps', 'Failed files (3)']);
+    expect(texts('h2')).toEqual(['Steps', 'Failed files (7)']);
     expect(texts('orvend-failure-group header')).toEqual([
-      "Ostrel didn't respond in time · 2 files Retry these 2",
-      'Not allowed to save in Processed · 1 file Choose another folder',
+      "Ostrel didn't respond in time · 2 files listed Retry these 2",
+      'Not allowed to save in Processed · 1 file listed Choose another folder',
     ]);
     expect(texts('orvend-failure-group li')[0]).toBe('a.pdfStep 2 · OCR');
     expect(texts('.remark')).toEqual(['4 more files are not listed.']);
@@ -130,6 +130,27 @@ describe('RunDetailComponent', () => {
     expect(texts('.why')[0]).toContain(body);
     await press('Run the other 22');
     expect(manager.pendingFixAction()).toMatchObject({ kind: 'run-the-rest', fileNames: unfinishedFiles.fileNames });
+  });
+
+  it.each([
+    [[], '3 documents are in a newer run.', []],
+    [
+      ['b.pdf'],
+      '2 documents are in a newer run.',
+      ['Run again for the failed file', 'Ask Ostrel Assistant to help fix this', 'Retry this one'],
+    ],
+  ])('tells what became of each document, and offers those that no newer run has: %j', async (left, note, offers) => {
+    const late = ['a.pdf', 'b.pdf'].map((name) => failedFile(name, 'ostrel-timeout'));
+    await open(
+      run('a', {
+        ...{ filesProcessed: 5, succeeded: 2, failed: 3, takenUp: 3 - left.length },
+        unfinishedFiles: { fileNames: left, count: 3 },
+        fileResults: [...late, failedFile('c.pdf', 'password-protected')],
+      }),
+    );
+    expect(texts('dl > div').slice(0, 3)).toEqual(['Documents5', 'Processed2', 'Failed3']);
+    expect(texts('.note')).toEqual([note]);
+    expect(texts('button').filter((label) => !/^(Open|History)/.test(label))).toEqual(offers);
   });
 
   it('names the documents that lack a word which was to be hidden', async () => {

@@ -7,6 +7,7 @@ import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
 import {
   FOLDER_NOT_FOUND,
+  countRunDocuments,
   currentBlockName,
   groupRunFailures,
   quotedWords,
@@ -33,7 +34,7 @@ import { FileListComponent } from './file-list.component';
 import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
 import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
-import { runStatusView, triggerLabel } from './run-status';
+import { needsAttention, newerRunNote, runStatusView, triggerLabel } from './run-status';
 
 const WORKFLOW_GONE_MESSAGE = 'This workflow no longer exists.';
 
@@ -187,6 +188,7 @@ function viewOf(entry: RunHistoryEntry, now: Date) {
   const { attempt, failed, skipped = 0 } = entry;
   const detail = runDetailOf(entry);
   const groups = groupRunFailures(entry.fileResults, entry);
+  const unlisted = unlistedProblems(entry, groups);
   const status = runStatusView(entry);
   const kind = attempt ? status.label : `${triggerLabel(entry)} run`;
   return {
@@ -195,12 +197,15 @@ function viewOf(entry: RunHistoryEntry, now: Date) {
     status,
     attempt: attempt && attemptViewOf(attempt),
     cutOff: cutOffViewOf(entry),
+    newerRunNote: newerRunNote(entry),
+    needsAttention: needsAttention(entry),
     openAction: openActionOf(entry),
     kpis: kpisOf(entry),
     steps: detail.stepResults.map(stepRowOf),
     groups,
-    problemHeading: runProblemHeading(groups),
-    unlistedNote: unlistedNote(detail.fileResultsOmitted),
+    problemHeading: runProblemHeading(groups, unlisted),
+    unlistedNote: unlistedNote(unlisted),
+    isListCut: unlisted > 0,
     missingWords: (entry.missingWords ?? []).map(({ fileName, words }) => ({
       name: fileName,
       note: quotedWords(words),
@@ -208,4 +213,11 @@ function viewOf(entry: RunHistoryEntry, now: Date) {
     // The list was never recorded, or has been dropped since.
     isDetailMissing: !detail.hasDetail || (failed + skipped > 0 && groups.length === 0),
   };
+}
+
+/** How many of the documents that a row has no room for belong to the groups. */
+function unlistedProblems(entry: RunHistoryEntry, groups: readonly RunFailureGroup[]): number {
+  const { failed, skipped, unchanged } = countRunDocuments(entry);
+  const listed = groups.reduce((sum, { files }) => sum + files.length, 0);
+  return Math.max(0, Math.min(entry.fileResultsOmitted ?? 0, failed + skipped + unchanged - listed));
 }

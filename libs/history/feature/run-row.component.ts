@@ -8,6 +8,7 @@ import type { RunStatusView } from './run-status';
 export interface HistoryRow {
   readonly entry: RunHistoryEntry;
   readonly status: RunStatusView;
+  readonly newerRunNote: string;
   readonly workflow: string;
   readonly trigger: string;
   readonly date: string;

@@ -10,6 +10,7 @@ const counts = (filesProcessed: number, succeeded: number, failed: number, skipp
   skipped,
   excluded,
 });
+const left = (count: number) => ({ unfinishedFiles: { fileNames: [], count } });
 const later = 'postponed' as RunAttempt['status'];
 
 describe('a row of the history', () => {
@@ -20,6 +21,11 @@ describe('a row of the history', () => {
     [counts(4, 4, 0), 'Completed', 'success', false],
     [counts(12, 7, 3, 2), '7 of 12 done', 'warning', true],
     [{ ...counts(400, 92, 0), unfinishedFiles: { fileNames: [], count: 308 } }, '92 of 400 done', 'warning', true],
+    // Documents that are in a newer run need nobody here; others may still do.
+    [{ ...counts(4, 3, 1), takenUp: 1, ...left(1) }, '3 of 4 done', 'warning', false],
+    [{ ...counts(4, 0, 4), takenUp: 4, ...left(4) }, 'Failed', 'error', false],
+    [{ ...counts(4, 0, 4), takenUp: 3, ...left(4) }, 'Failed', 'error', true],
+    [{ ...counts(4, 2, 1, 1), takenUp: 1, ...left(1) }, '2 of 4 done', 'warning', true],
     // One template, filled from the rows of a data file.
     [
       { ...counts(1, 6, 0), unfinishedFiles: { fileNames: [], count: 54, dataRows: { rows: [6], file: '' } } },
@@ -33,7 +39,7 @@ describe('a row of the history', () => {
     [counts(9, 8, 0, 0, 1), 'Completed with exclusions', 'warning', true],
   ])('%j reads %j', (more, label, tone, isNeeded) => {
     const entry = run('a', more);
-    expect(runStatusView(entry)).toMatchObject({ label, tone, partial: label.endsWith('done') });
+    expect(runStatusView(entry)).toMatchObject({ label, tone, partial: isNeeded && label.endsWith('done') });
     expect(needsAttention(entry)).toBe(isNeeded);
   });
 

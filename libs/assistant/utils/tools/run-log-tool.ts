@@ -34,7 +34,7 @@ export async function getRunLog(
 }
 
 async function readStoredLog(
-  { runId, workflowName, logPath, rerunFiles }: AssistantRunContext,
+  { runId, workflowName, logPath }: AssistantRunContext,
   context: AssistantToolContext,
   clean: Clean,
 ): Promise<AssistantToolResult> {
@@ -47,13 +47,7 @@ async function readStoredLog(
   const text = clean(await context.readRunLog(logPath));
   if (!text) return withoutLog('The log file for this run could not be read.');
   const log = text.slice(-MAX_RUN_LOG_CHARS);
-  return succeeded('Read the run log', {
-    runId,
-    workflowName,
-    truncated: log.length < text.length,
-    log,
-    ...(rerunFiles && { filesThatRanAgainLater: rerunFiles.slice(-MAX_EVENTS) }),
-  });
+  return succeeded('Read the run log', { runId, workflowName, truncated: log.length < text.length, log });
 }
 
 /** What helps to explain a run: no paths, sizes or ids. */

@@ -110,8 +110,8 @@ export interface RunHistoryEntry extends Partial<RunResultDetail> {
   readonly unfinishedFiles?: RunUnfinishedFiles;
   /** Somebody has closed the banner that told of this run and offered what it had left. */
   readonly bannerClosed?: boolean;
-  /** Names of documents that ran again and count in the row of that run, though this one's log speaks of them. */
-  readonly rerunFiles?: readonly string[];
+  /** How many of the unfinished documents a newer row has. That one offers them, and this one stays as it was recorded. */
+  readonly takenUp?: number;
   /** Only on the row of a run that never started: look here before reading the counts. */
   readonly attempt?: RunAttempt;
 }

@@ -55,7 +55,7 @@ export interface ReclassifiedFailures {
 
 /** What the words of a group need to know of its run; a row of the history says it all. */
 export type RunOfFailures = Partial<
-  Pick<RunHistoryEntry, 'sourceFolder' | 'destFolder' | 'filesProcessed' | 'unfinishedFiles'>
+  Pick<RunHistoryEntry, 'sourceFolder' | 'destFolder' | 'filesProcessed' | 'unfinishedFiles' | 'takenUp'>
 >;
 
 type FileResults = readonly RunFileResult[] | undefined;
@@ -72,9 +72,9 @@ export function groupRunFailures(fileResults: FileResults, run: RunOfFailures = 
   return [...groups].map(([key, results]) => describeGroup(key, results, run)).sort(compareGroups);
 }
 
-/** "" when there is nothing to head. */
-export function runProblemHeading(groups: readonly RunFailureGroup[]): string {
-  const count = groups.reduce((sum, { files }) => sum + files.length, 0);
+/** "" when there is nothing to head. `unlisted` are documents that the groups lack, since a run keeps only some. */
+export function runProblemHeading(groups: readonly RunFailureGroup[], unlisted = 0): string {
+  const count = groups.reduce((sum, { files }) => sum + files.length, unlisted);
   const outcomes = new Set(groups.map(({ outcome }) => outcome));
   if (outcomes.size === 0) return '';
   if (outcomes.size === 2) return `Failed and skipped files (${count})`;
@@ -135,15 +135,18 @@ function describeGroup(
     fileCount: files.length,
     ...(serviceSentence && { serviceSentence }),
   });
-  const action = fix?.kind === 'run-the-rest' ? retryOf(fix, results, run) : fix;
+  const outcome = isSkipReason(reasonId) ? 'skipped' : 'failed';
+  const fileNames = filesLeft(results, run);
+  const isTakenUp = outcome === 'failed' && run.takenUp && fileNames.length === 0;
+  const action = fix?.kind === 'run-the-rest' ? retryOf(fix, fileNames, run) : fix;
   return {
     key,
-    outcome: isSkipReason(reasonId) ? 'skipped' : 'failed',
+    outcome,
     kind: results[0].failure?.kind ?? results[0].skip?.kind ?? UNRECORDED_KIND,
     reasonId,
     title,
     ...(serviceSentence && { serviceSentence }),
-    ...(action && { actionLabel: action.label, fix: action }),
+    ...(action && !isTakenUp && { actionLabel: action.label, fix: action }),
     informational,
     files,
   };
@@ -182,16 +185,24 @@ function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFil
   };
 }
 
-/** Runs the group's documents again; or, where those are in no folder, as merged ones, all that the run has left. */
+/** The group's documents that no newer run has; or, where those are in no folder, as merged ones, all that the run has left. */
+function filesLeft(
+  results: readonly RunFileResult[],
+  { filesProcessed = Infinity, unfinishedFiles, takenUp }: RunOfFailures,
+): readonly string[] {
+  const { fileNames = [], dataRows } = unfinishedFiles ?? {};
+  if (dataRows || results.some(({ fileIndex }) => fileIndex >= filesProcessed)) return fileNames;
+  const left = new Set(fileNames);
+  return results.flatMap(({ fileName }) => (!takenUp || left.has(fileName) ? fileName : []));
+}
+
 function retryOf(
   fix: Extract<RunFixAction, { readonly kind: 'run-the-rest' }>,
-  results: readonly RunFileResult[],
-  { filesProcessed = Infinity, unfinishedFiles, sourceFolder }: RunOfFailures,
+  fileNames: readonly string[],
+  { unfinishedFiles, sourceFolder }: RunOfFailures,
 ): RunFixAction | undefined {
-  const { dataRows } = unfinishedFiles ?? {};
-  const areInFolder = !dataRows && results.every(({ fileIndex }) => fileIndex < filesProcessed);
-  const fileNames = areInFolder ? results.map(({ fileName }) => fileName) : (unfinishedFiles?.fileNames ?? []);
   if (fileNames.length === 0) return undefined;
+  const { dataRows } = unfinishedFiles ?? {};
   return {
     ...fix,
     // Nobody expects to be signed out by a retry that doesn't say so.

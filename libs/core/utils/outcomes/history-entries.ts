@@ -101,7 +101,6 @@ function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
   if (unchanged > 0) rest.unchanged = unchanged;
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
-  delete rest.rerunFiles;
   // One is enough for the row to keep its warning.
   if (rest.missingWords) rest.missingWords = rest.missingWords.slice(0, 1);
   return rest;
@@ -132,11 +131,32 @@ function withoutOldNames(entries: Entries): Entries {
 function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistoryEntry {
   if (rest.attempt) return { ...rest, attempt: { ...rest.attempt, waitingFiles: [] } };
   if (!unfinishedFiles) return rest;
-  const { dataRows } = unfinishedFiles;
+  const { merged, dataRows } = unfinishedFiles;
   return {
     ...rest,
-    unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: { ...dataRows, rows: [] } }) },
+    unfinishedFiles: {
+      ...unfinishedFiles,
+      fileNames: [],
+      ...(merged && { merged: [] }),
+      ...(dataRows && { dataRows: { ...dataRows, rows: [] } }),
+    },
   };
+}
+
+/** A newer row has these documents, so this one no longer offers them. All else stays as it was recorded. */
+export function leaveToNewerRun(run: RunHistoryEntry, names: ReadonlySet<string>): RunHistoryEntry {
+  const { unfinishedFiles, takenUp = 0 } = run;
+  const taken = unfinishedFiles?.fileNames.filter((name) => names.has(name)) ?? [];
+  if (!unfinishedFiles || taken.length === 0) return run;
+  const { count, merged, dataRows } = unfinishedFiles;
+  // Running a template again makes the documents of all rows that were left.
+  if (dataRows || taken.length === unfinishedFiles.fileNames.length) {
+    return withoutNames({ ...run, takenUp: dataRows ? count : takenUp + taken.length });
+  }
+  const fileNames = unfinishedFiles.fileNames.filter((name) => !names.has(name));
+  // Whoever mends the others wants them merged with these as well.
+  const left = { ...unfinishedFiles, fileNames, ...(merged && { merged: [...merged, ...taken] }) };
+  return { ...run, unfinishedFiles: left, takenUp: takenUp + taken.length };
 }
 
 /** The runs to store: the newest ones, and each older one that has documents left, which would be forgotten. */

@@ -48,7 +48,12 @@ export class RecordedRuns {
     const fileNames = [...unfinished, ...taken];
     const fix = taken.length > 0 ? ({ kind: 'run-the-rest', label: retryLabel(fileNames.length) } as const) : view?.fix;
     if (!view || fix?.kind !== 'run-the-rest') return view;
-    return { ...view, fix: { ...fix, fileNames, sourceFolder: run.sourceFolder, ...(dataRows && { dataRows }) } };
+    // The view counts those as well that a newer run has.
+    const label = run.takenUp ? retryLabel(fileNames.length) : fix.label;
+    return {
+      ...view,
+      fix: { ...fix, label, fileNames, sourceFolder: run.sourceFolder, ...(dataRows && { dataRows }) },
+    };
   }
 
   /** What was merged without these documents, and has to be merged again with them. */

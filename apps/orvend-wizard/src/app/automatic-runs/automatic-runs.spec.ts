@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import type { PersistedStep } from '@orvend/core-utils';
+import type { PersistedStep, RunHistoryEntry } from '@orvend/core-utils';
 import { getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
@@ -524,8 +524,14 @@ describe('a run that lost the connection', () => {
       [alsoLost]: 'ostrel-timeout',
     });
     expect(window.attempts).toEqual([['waiting', 'offline', [lost, alsoLost]]]);
-    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1 };
-    expect(window.rows.at(-1)).toMatchObject({ filesProcessed: 2, succeeded: 1, failed: 1, unfinishedFiles });
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 3 };
+    expect(window.rows.at(-1)).toMatchObject({
+      filesProcessed: 4,
+      succeeded: 1,
+      failed: 3,
+      unfinishedFiles,
+      takenUp: 2,
+    });
     window.main.answer('auth:verify-connection', cloud(true));
     await act('try-again');
     await window.settle();
@@ -591,11 +597,15 @@ describe('a run that lost the connection', () => {
       window.main.answer('auth:verify-connection', cloud(false));
     }
     await window.finishRows(window.runs.at(-1)!, 5, 2);
-    const counts = window.rows.map(({ succeeded, failed, unfinishedFiles }) => [succeeded, failed, unfinishedFiles]);
-    expect(counts).toEqual([
-      [2, 0, undefined],
-      [1, 0, undefined],
-      [2, 0, undefined],
+    const left = window.rows.map(({ succeeded, unfinishedFiles, takenUp }) => [
+      succeeded,
+      unfinishedFiles?.fileNames,
+      takenUp,
+    ]);
+    expect(left).toEqual([
+      [2, undefined, undefined],
+      [1, [], 2],
+      [2, [], 3],
     ]);
 
     // What arrives meanwhile needs all rows.
@@ -609,7 +619,7 @@ describe('a run that lost the connection', () => {
     ]);
   });
 
-  it('is told of without the documents that run again, which nothing calls failed once they are saved', async () => {
+  it('is told of as it was, and leaves the documents that run again to their new run', async () => {
     const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
     const lost = (from: number) =>
       Object.fromEntries(
@@ -627,21 +637,16 @@ describe('a run that lost the connection', () => {
       await window.finish(window.runs.at(-1)!);
       window.main.answer('auth:verify-connection', cloud(false));
     }
-    const counts = window.rows.map(({ filesProcessed, succeeded, failed }) => [filesProcessed, succeeded, failed]);
-    expect(counts).toEqual([
-      [4, 4, 0],
-      [2, 2, 0],
-      [2, 2, 0],
+    const rows = window.rows.map(({ filesProcessed, failed, takenUp = 0 }) => [filesProcessed, failed, takenUp]);
+    expect(rows.reverse()).toEqual([
+      [4, 2, 2],
+      [2, 0, 0],
+      [4, 4, 4],
+      [4, 0, 0],
     ]);
     const notices = window.main.sent('notification:run-finished') as { runId: string; total: number; failed: number }[];
-    expect(notices.map(({ total, failed }) => [total, failed])).toEqual([
-      [2, 0],
-      [2, 0],
-      [4, 4],
-      [4, 0],
-    ]);
-    // The notice about the outage opens the row that holds the files.
-    expect(notices[2]?.runId).toBe(window.rows[0]?.id);
+    expect(notices.map(({ total, failed }) => [total, failed])).toEqual(rows.map((row) => row.slice(0, 2)));
+    expect(notices.map(({ runId }) => runId)).toEqual(window.rows.map(({ id }) => id).reverse());
   });
 
   it('keeps the merged document and what failed for good, though all others run again with the lost one', async () => {
@@ -653,8 +658,14 @@ describe('a run that lost the connection', () => {
     expect(window.attempts).toEqual([['waiting', 'offline', [lost, ...merged]]]);
     // Running it again makes the whole document.
     const others = [...merged, lost].map(getFileName);
-    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1, merged: others };
-    expect(window.rows.at(-1)).toMatchObject({ filesProcessed: 5, succeeded: 4, failed: 1, unfinishedFiles });
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 2, merged: others };
+    expect(window.rows.at(-1)).toMatchObject({
+      filesProcessed: 6,
+      succeeded: 4,
+      failed: 2,
+      unfinishedFiles,
+      takenUp: 1,
+    });
   });
 
   it('runs once more after each outage, also after one that outlasts the next run', async () => {
@@ -795,18 +806,27 @@ describe('files that arrived while the application was closed', () => {
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-now', files(21)]]]);
   });
 
-  it('wait with all that waited before when the settings are from a backup: they may have run since', async () => {
-    const running = attemptEntry({ ...waitingFor('a', '/in-a/at work.pdf'), reason: 'run-in-progress' }, 'running');
-    const waiting = attemptEntry({ ...waitingFor('b', '/in-b/offline.pdf'), reason: 'offline' }, 'waiting');
-    const stored = { ...twoWorkflows(), runHistory: [running, waiting], mayBeOutdated: true };
-    const window = await TestWindow.open(stored, {
-      'watch:catch-up': [{ ...arrived('a', '/in-a/1.pdf'), mayHaveRun: true }],
+  it('wait with all that a backup of the settings calls unfinished: it may have run since', async () => {
+    const cutOff = (id: string, file: string, trigger: RunHistoryEntry['trigger']) => ({
+      ...attemptEntry({ ...waitingFor(id, file), reason: 'run-in-progress' }, 'running'),
+      trigger,
     });
+    const waiting = attemptEntry({ ...waitingFor('b', '/in-b/offline.pdf'), reason: 'offline' }, 'waiting');
+    const runHistory = [
+      cutOff('a', '/in-a/at work.pdf', 'watch'),
+      waiting,
+      cutOff('b', '/in-b/run by hand.pdf', 'toolbar'),
+    ];
+    const window = await TestWindow.open(
+      { ...twoWorkflows(), runHistory, mayBeOutdated: true },
+      { 'watch:catch-up': [{ ...arrived('a', '/in-a/1.pdf'), mayHaveRun: true }] },
+    );
     expect([window.ran, window.attempts]).toEqual([
       [],
       [
-        ['waiting', 'not-now', ['/in-a/at work.pdf', '/in-a/1.pdf']],
-        ['waiting', 'not-now', ['/in-b/offline.pdf']],
+        ['waiting', 'may-have-run', ['/in-a/at work.pdf', '/in-a/1.pdf']],
+        ['waiting', 'may-have-run', ['/in-b/offline.pdf']],
+        ['waiting', 'may-have-run', ['/in-b/run by hand.pdf']],
       ],
     ]);
     await window.arrive('b', '/in-b/new.pdf');

@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { getFileName, unfinishedFilesFrom, withoutRerunFiles } from '@orvend/core-utils';
+import { getFileName, leaveToNewerRun, unfinishedFilesFrom } from '@orvend/core-utils';
 import type { AttemptEntry } from './attempt-entry';
 import { attemptEntry } from './attempt-entry';
 
@@ -21,16 +21,14 @@ function endedRun({ attempt: { waitingFiles, dataRows }, ...run }: AttemptEntry)
   return { ...run, unfinishedFiles: unfinishedFilesFrom(waitingFiles.map(getFileName), dataRows) };
 }
 
-/**
- * Splits an automatic run that was cut off into a row for the files that it has done and a row in which the others
- * wait, so that each document counts in one row.
- */
+/** An automatic run that was cut off, and the row in which the files wait that it has left. */
 export function partsOf(cutOff: AttemptEntry): RunHistoryEntry[] {
-  const { attempt } = cutOff;
-  const finished = withoutRerunFiles(endedRun(cutOff), attempt.waitingFiles.map(getFileName));
+  const { attempt, filesProcessed, succeeded } = cutOff;
+  const { waitingFiles } = attempt;
+  const hasDoneSome = filesProcessed > waitingFiles.length || succeeded > 0;
   return [
-    ...(attempt.waitingFiles.length > 0 ? [unfinishedPart(cutOff, finished !== undefined)] : []),
-    ...(finished ? [finished] : []),
+    ...(waitingFiles.length > 0 ? [unfinishedPart(cutOff, hasDoneSome)] : []),
+    ...(hasDoneSome ? [leaveToNewerRun(stoppedRun(cutOff), new Set(waitingFiles.map(getFileName)))] : []),
   ];
 }
 

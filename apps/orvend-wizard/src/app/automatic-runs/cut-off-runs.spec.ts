@@ -78,7 +78,7 @@ it('a run that is cut off has also done what its row doesn’t know of yet', asy
   expect(window.ran).toEqual([['/in-a/0.pdf', '/in-a/2.pdf']]);
   const left = ofHand.slice(150).map((file) => getFileName(file));
   expect(told()).toEqual([
-    [1, 1, 'Success', undefined],
+    [1, 3, 'Partial', { fileNames: [], count: 2, cutOffBy: 'crash' }],
     [150, 5_150, 'Partial', { fileNames: left, count: 5_000, cutOffBy: 'crash' }],
   ]);
   expect(window.rows.at(-1)?.stepResults).toMatchObject([{ stepName: 'Flatten PDF', succeeded: 150 }]);
@@ -97,8 +97,9 @@ it('a run over the rows of a data file that is cut off leaves only those without
   await startAfter(0, 1, 3);
   expect(left()).toEqual([[['/in-a/form.pdf'], [2, 4, 5]]]);
   const ofHand = { fileNames: ['form.pdf'], count: 3, dataRows: { rows: [2, 4, 5], file: '' }, cutOffBy: 'crash' };
+  const automatic = { ...ofHand, fileNames: [], dataRows: { rows: [], file: '' } };
   expect(told()).toEqual([
-    [3, 3, 'Success', undefined],
+    [3, 1, 'Partial', automatic],
     [3, 1, 'Partial', ofHand],
   ]);
 
@@ -113,7 +114,7 @@ it('a run over the rows of a data file that is cut off leaves only those without
 });
 
 describe('an automatic run that is cut off', () => {
-  it('goes on with what is left, and each document counts once', async () => {
+  it('goes on with what is left in a run of its own', async () => {
     await window.arrive('a', ...filesOf('a', 4));
     await window.doStep(window.runs[0]!, 0, 3);
     passSeconds();
@@ -122,7 +123,7 @@ describe('an automatic run that is cut off', () => {
     await window.finish(window.runs[0]!);
     expect(told()).toEqual([
       [1, 1, 'Success', undefined],
-      [3, 3, 'Success', undefined],
+      [3, 4, 'Partial', { fileNames: [], count: 1, cutOffBy: 'crash' }],
     ]);
   });
 
@@ -137,9 +138,7 @@ describe('an automatic run that is cut off', () => {
     passSeconds();
     await startAgain('quit');
     expect(window.ran).toEqual([['/in-a/1.pdf', '/in-a/2.pdf']]);
-    expect(window.rows).toMatchObject([
-      { filesProcessed: 1, failed: 1, fileResults: [{ failure: { reasonId: 'nothing-to-redact' } }] },
-    ]);
+    expect(window.rows).toMatchObject([{ filesProcessed: 3, failed: 2, takenUp: 2 }]);
   });
 
   it('is given up only when it gets no further', async () => {

@@ -58,19 +58,18 @@ export class LostConnectionService {
   }
 
   private async settle(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
-    const left = await this.keepUnfinished(entry, run);
-    if (left) for (const listener of this.listeners) listener(left);
+    if (await this.keepUnfinished(entry, run)) for (const listener of this.listeners) listener(entry);
   }
 
-  /** Answers the run without the files that run again, or nothing when all of them do so at once. */
-  private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<RunHistoryEntry | undefined> {
+  /** Answers whether there is anything to tell: not when all files run again at once. */
+  private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<boolean> {
     const wasLost = this.interrupted.delete(entry.id) || this.isLost();
     const { files, dataRows } = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : NOTHING;
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
     const unanswered = new Set(files);
     // Forgets the files that are done: another document may come under the same name.
     for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
-    if (files.length === 0) return entry;
+    if (files.length === 0) return true;
     // Asked also while the window counts as offline: a firewall that blocks two documents looks the same.
     const isOutage = this.gate.outOfReach() === 'signed-out' || !(await this.connectivityWatch.isAnswering());
     const { merged = [] } = entry.unfinishedFiles ?? {};
@@ -78,30 +77,26 @@ export class LostConnectionService {
     const again = this.stillLeft(files, entry).filter(
       (file) => isOutage || entry.succeeded > merged.length || !this.triedAgain.delete(keyOf(file)),
     );
-    if (again.length === 0) return this.rowOf(entry);
+    if (again.length === 0) return true;
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
-    const id = this.attempts.record({ ...run, files: again, dataRows, reason: 'offline' });
-    this.history.takeUnfinished(entry.id, again.map(getFileName));
-    const left = this.rowOf(entry);
+    this.attempts.record({ ...run, files: again, dataRows, reason: 'offline' });
+    this.history.takeUnfinished(entry.id, new Set(again.map(getFileName)));
     void this.attempts.settleAll();
-    return left ?? (isOutage ? { ...entry, id } : undefined);
+    return isOutage || again.length < entry.filesProcessed;
   }
 
-  /** Without those that somebody has run again while the cloud was asked, which took them out of the run's row. */
-  private stillLeft(files: readonly string[], entry: RunHistoryEntry): readonly string[] {
-    const { count, fileNames = [], merged = [] } = this.rowOf(entry)?.unfinishedFiles ?? {};
-    if (count === entry.unfinishedFiles?.count) return files;
+  /** Without those that somebody has run again while the cloud was asked. */
+  private stillLeft(files: readonly string[], { id, unfinishedFiles: atFirst }: RunHistoryEntry): readonly string[] {
+    const row = this.history.entries().find((run) => run.id === id);
+    const { fileNames = [], merged = [] } = row?.unfinishedFiles ?? {};
+    if (fileNames.length === atFirst?.fileNames.length) return files;
     const isIn = (names: readonly string[]) => {
       const known = new Set(names);
       return (file: string) => known.has(getFileName(file));
     };
     // What was merged runs again only with a document that it lacks.
     return files.some(isIn(fileNames)) ? files.filter(isIn([...fileNames, ...merged])) : [];
-  }
-
-  private rowOf({ id }: RunHistoryEntry): RunHistoryEntry | undefined {
-    return this.history.entries().find((row) => row.id === id);
   }
 
   private worthAnotherTry(
