@@ -30,9 +30,10 @@ export function wallFor(program: string, temporary: string, folders: readonly st
   // A link among the packages leads to the PDF library.
   const application = packages ? [packages, realpathSync(join(packages, '@orvend/paxlin'))] : [];
   return [
-    ...WALL,
+    // First, since the application may lie below /tmp as well.
+    ...[...WALL, '--bind', temporary, '/tmp', '--chdir', '/tmp'],
     ...[process.execPath, dirname(program), ...application].flatMap(readable),
-    ...['--bind', temporary, '/tmp', ...folders.flatMap((folder) => ['--bind', folder, folder]), '--chdir', '/tmp'],
+    ...folders.flatMap((folder) => ['--bind', folder, folder]),
   ];
 }
 
