@@ -1,10 +1,13 @@
 import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
-import { expect, it } from 'vitest';
+import { readdir } from 'node:fs/promises';
+import { expect, it, vi } from 'vitest';
 import { cleanOldLogs } from './old-logs';
 import { SettingsStore } from './settings-store';
 import { FakeKeyStore } from './testing/fake-key-store';
 import { useTempFolder } from './testing/temp-folder';
 import { logger } from './tools/logger';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const at = useTempFolder();
 
@@ -18,6 +21,22 @@ const runs = (said: string) => [
   { id: 'old', mood: 'sunny' },
   { id: 'deleted', workflowId: 'gone', fileResults: [failed('OCR', 'No text'), failed('Protect PDF', said)] },
 ];
+
+it('logs that can’t be listed are cleaned at the next launch', async () => {
+  const settings = new SettingsStore(at(), new FakeKeyStore());
+  await settings.init();
+  const listing = vi.mocked(readdir).mockRejectedValueOnce(Object.assign(new Error(), { code: 'EIO' }));
+  const warn = vi.spyOn(logger, 'warn').mockReturnValue();
+  const looks: number[] = [];
+  for (let launch = 0; launch < 3; launch++) {
+    listing.mockClear();
+    await cleanOldLogs(settings, at());
+    looks.push(listing.mock.calls.length);
+  }
+  expect([looks[0], looks[2]]).toEqual([1, 0]);
+  expect(looks[1]).toBeGreaterThan(1);
+  warn.mockRestore();
+});
 
 it('an update takes passwords out of what earlier versions wrote beside the settings, once', async () => {
   const steps = [{ blockMethod: 'protect', parameterValues: { userPassword: 'rose&dorn' } }];

@@ -5,6 +5,7 @@ import { redactedMessage, scrubSecrets, withoutPasswords } from './secrets/redac
 import { withoutSecrets } from './settings-store';
 import type { SettingsStore } from './settings-store';
 import { writeFileAtomicAsync } from './tools/atomic-file';
+import { noneIfGone } from './tools/error-message';
 import { logger } from './tools/logger';
 
 /** The key in the settings that says that there is nothing left to clean. */
@@ -57,7 +58,7 @@ function withoutQuote(file: unknown): unknown {
 }
 
 async function filesIn(folder: string, names: RegExp): Promise<string[]> {
-  const found = await readdir(folder).catch(() => []);
+  const found = await readdir(folder).catch(noneIfGone);
   return found.filter((name) => names.test(name)).map((name) => join(folder, name));
 }
 

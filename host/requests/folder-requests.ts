@@ -7,7 +7,7 @@ import { checkRunFolders } from '../files/folder-checks';
 import { isFile, isFolder, scanFolder } from '../files/folder-scan';
 import { withEntry } from '../files/held-files';
 import type { Looks } from '../folder-looks';
-import { errorCode, isClosed, nullIfGone } from '../tools/error-message';
+import { errorCode, isClosed, noneIfGone } from '../tools/error-message';
 import { logger } from '../tools/logger';
 import { redactedMessage } from '../secrets/redact';
 import type { RequestRegistry } from './request-registry';
@@ -93,11 +93,6 @@ async function createFolder({ guard, looks }: PagePaths, parent: string, name: s
     logger.warn('Folder creation failed', { error: redactedMessage(error) });
     return { error: 'The folder could not be created.' };
   }
-}
-
-function noneIfGone(error: unknown): string[] {
-  nullIfGone(error);
-  return [];
 }
 
 function falseIfDriveMissing(error: unknown): false {

@@ -22,6 +22,12 @@ export function nullIfGone(thrown: unknown): null {
   throw thrown;
 }
 
+/** For a look that answers a list. */
+export function noneIfGone(thrown: unknown): never[] {
+  nullIfGone(thrown);
+  return [];
+}
+
 /** Whether this person has no right to look there. */
 export const isClosed = (thrown: unknown): boolean => NO_RIGHTS.includes(errorCode(thrown));
 

@@ -69,6 +69,8 @@ export class RunAttemptService {
     const timer = setInterval(() => void this.lookAgain(), SWEEP_MS);
     this.destroyRef.onDestroy(() => clearInterval(timer));
     this.destroyRef.onDestroy(this.runs.onRunFinished(() => void this.settleAll()));
+    // A drive may be back.
+    this.destroyRef.onDestroy(this.bridge.on('watch:statuses-changed', () => void this.settleAll()));
     void this.settleAll();
   }
 

@@ -1,6 +1,4 @@
-import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
-import { RunAttemptService } from './run-attempt.service';
 import { FOLDERS_ARE_THERE, TestWindow, watchOf, workflow } from './testing/test-window';
 
 const unseen = { exists: false, supported: 0, unsupported: 0 } as const;
@@ -16,7 +14,7 @@ it.each([
   expect([window.runs, window.main.sent('watch:remove')]).toEqual([[], []]);
 
   window.main.answer('folder:check-run', FOLDERS_ARE_THERE);
-  await TestBed.inject(RunAttemptService).settleAll();
+  window.main.push('watch:statuses-changed', []);
   await window.settle();
   expect(window.ran).toEqual([['/in-a/1.pdf']]);
 });
