@@ -7,7 +7,7 @@ import { AnalyticsEventState } from './wire-format';
 import type { AnalyticsPrincipal } from './wire-format';
 
 type Place = AuthState | AuthErrorReason;
-const REASONS: readonly string[] = ['expired', 'signin-failed', 'offline'];
+const REASONS: readonly string[] = ['expired', 'signin-failed', 'offline', 'locked'];
 const isReason = (place: Place): place is AuthErrorReason => REASONS.includes(place);
 const status = (place: Place, user: AuthStatus['user'] = null): AuthStatus =>
   isReason(place)
@@ -17,19 +17,28 @@ const nameOf = (state?: number) =>
   Object.entries(AnalyticsEventState).find(([, number]) => number === state)?.[0] ?? 'no state';
 
 describe('a change of the sign-in status', () => {
-  const NEXT: Place[] = ['signingIn', 'signedIn', 'refreshing', 'signedOut', 'expired', 'signin-failed', 'offline'];
+  const NEXT: Place[] = [
+    'signingIn',
+    'signedIn',
+    'refreshing',
+    'signedOut',
+    'expired',
+    'signin-failed',
+    'offline',
+    'locked',
+  ];
   const requested = 'SignIn Requested';
   const failed = 'SignIn Failed';
   const expired = 'SessionExpired no state';
   const signedOut = 'SignedOut no state';
 
   it.each<[Place, string[]]>([
-    ['signedOut', [requested, '', '', '', expired, failed, '']],
-    ['expired', [requested, '', '', '', '', failed, '']],
-    ['signin-failed', [requested, '', '', '', expired, '', '']],
-    ['signingIn', ['', 'SignIn Succeeded', '', 'SignIn Cancelled', expired, failed, '']],
-    ['signedIn', [requested, '', '', signedOut, expired, failed, '']],
-    ['refreshing', [requested, '', '', signedOut, expired, failed, '']],
+    ['signedOut', [requested, '', '', '', expired, failed, '', '']],
+    ['expired', [requested, '', '', '', '', failed, '', '']],
+    ['signin-failed', [requested, '', '', '', expired, '', '', '']],
+    ['signingIn', ['', 'SignIn Succeeded', '', 'SignIn Cancelled', expired, failed, '', '']],
+    ['signedIn', [requested, '', '', signedOut, expired, failed, '', '']],
+    ['refreshing', [requested, '', '', signedOut, expired, failed, '', '']],
   ])('from %s', (from, expected) => {
     const events = NEXT.map((to) =>
       deriveAuthEvents(status(from), status(to))

@@ -45,7 +45,8 @@ function eventsOfSignOut(from: AuthState, reason: AuthErrorReason | null): Deriv
     case 'signin-failed':
       return [signIn(AnalyticsEventState.Failed)];
     case 'offline':
-      // An offline session is still valid, and a retry is under way.
+    case 'locked':
+      // The session is still valid, and comes back with the connection or the key store.
       return [];
     case null:
       if (from === 'signingIn') return [signIn(AnalyticsEventState.Cancelled)];

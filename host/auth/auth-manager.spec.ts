@@ -218,7 +218,7 @@ describe('renewing the access token', () => {
     expect(published).toMatchObject([{ state: 'signedOut', reason: 'offline' }]);
     refuse();
     await pass(1);
-    expect(published.slice(1)).toEqual([SIGNED_OUT]);
+    expect(published.slice(1)).toMatchObject([{ state: 'signedOut', reason: 'locked' }]);
     expect(secrets.stored).toBe('refresh-0');
     unlock();
     await restored;

@@ -108,7 +108,9 @@ export class AuthManager implements TokenProvider {
     if (!(await this.secrets.isOpen())) {
       if (isAwaited()) this.#setStatus('signedOut', null, KEY_STORE_LOCKED, 'offline');
       // Whoever has closed the question has to be told why nothing runs, and how to go on.
-      if (!(await this.secrets.answered()) && isAwaited()) this.#setStatus('signedOut', null);
+      if (!(await this.secrets.answered()) && isAwaited()) {
+        this.#setStatus('signedOut', null, KEY_STORE_LOCKED, 'locked');
+      }
       await this.secrets.opened();
     }
     if (!isAwaited()) return;

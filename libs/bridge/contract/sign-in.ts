@@ -13,8 +13,11 @@ export interface AuthUser {
   readonly name?: string;
 }
 
-/** Only "expired" calls for a new sign-in; after "offline" the session is still good. */
-export type AuthErrorReason = 'expired' | 'offline' | 'signin-failed';
+/**
+ * Only "expired" calls for a new sign-in; after "offline" the session is still good. "locked": it is in the key store,
+ * and the person has closed the question for its password.
+ */
+export type AuthErrorReason = 'expired' | 'offline' | 'signin-failed' | 'locked';
 
 /** All that the page ever learns about the sign-in, never a token. */
 export interface AuthStatus {

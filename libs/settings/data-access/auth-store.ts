@@ -27,6 +27,11 @@ export const AuthStore = signalStore(
   withState(INITIAL_STATE),
   withComputed(({ status, sessionActive }) => ({
     isSignedIn: computed(() => sessionActive()),
+    /** Somebody has to sign in. A session that is being decided or waits for the network isn't over. */
+    isSignedOut: computed(() => {
+      const { state, reason } = status();
+      return status() !== INITIAL_AUTH_STATUS && state === 'signedOut' && reason !== 'offline';
+    }),
     isBusy: computed(() => status().state === 'signingIn' || status().state === 'refreshing'),
     isSigningIn: computed(() => status().state === 'signingIn'),
     user: computed(() => status().user),

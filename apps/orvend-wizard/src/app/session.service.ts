@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { SignInService } from '@orvend/core-data-access';
-import { AnalyticsEventName } from '@orvend/core-utils';
+import { AnalyticsEventName, INITIAL_AUTH_STATUS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { AuthService, AuthStore } from '@orvend/settings-data-access';
 
@@ -30,7 +30,7 @@ export class SessionService {
       void this.auth.verifyNewSession();
       this.noteLoss(status);
     } catch {
-      // Without an answer the window stays signed out.
+      this.auth.setStatus({ ...INITIAL_AUTH_STATUS });
     }
   }
 

@@ -38,7 +38,6 @@ export class StartUpService {
     this.topBanner.start();
     this.session.follow();
     await this.session.pull();
-    this.topBanner.markAuthKnown();
   }
 
   private mayBeOutdated(): Promise<boolean> {

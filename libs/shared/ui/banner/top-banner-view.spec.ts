@@ -24,6 +24,14 @@ describe('topBannerView', () => {
     expect(topBannerView({ ...quiet, signedOut: true, waitingFiles })?.view.body).toBe(body);
   });
 
+  it('says that only the key ring is locked', () => {
+    const view = topBannerView({ ...quiet, signedOut: true, keyStoreLocked: true })?.view;
+    expect([view?.title, view?.body]).toEqual([
+      'Your key ring is locked, and your sign-in with it.',
+      'Sign in and enter its password to run workflows.',
+    ]);
+  });
+
   it('names the folder and the workflow of files that arrived', () => {
     const view = topBannerView({ ...quiet, arrived })?.view;
     expect(view?.title).toBe('12 new files arrived in Incoming while Ostrel Workflows was closed.');

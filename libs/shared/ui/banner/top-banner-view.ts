@@ -7,6 +7,8 @@ export type TopBannerAction = 'sign-in' | 'try-again' | 'resume-all' | 'run-them
 export interface TopBannerFacts {
   /** The session is over and only an interactive sign-in helps. */
   readonly signedOut: boolean;
+  /** It is only locked up with the key store, which the person didn't open. */
+  readonly keyStoreLocked?: boolean;
   readonly offline: boolean;
   readonly allPaused: boolean;
   /** Files waiting across all workflows. */
@@ -28,7 +30,7 @@ export interface TopBannerView {
 
 /** The one banner to show over every page. Each state stands above those that it makes pointless. */
 export function topBannerView(facts: TopBannerFacts): TopBannerView | undefined {
-  if (facts.signedOut) return signedOut(facts.waitingFiles);
+  if (facts.signedOut) return signedOut(facts);
   if (facts.offline) return OFFLINE;
   if (facts.allPaused) return ALL_PAUSED;
   return facts.arrived && facts.arrived.fileCount > 0 ? filesArrived(facts.arrived) : undefined;
@@ -54,14 +56,15 @@ const ALL_PAUSED: TopBannerView = {
   },
 };
 
-function signedOut(waitingFiles: number): TopBannerView {
+function signedOut({ waitingFiles, keyStoreLocked }: TopBannerFacts): TopBannerView {
+  const wayOn = `Sign in${keyStoreLocked ? ' and enter its password' : ''} to run workflows.`;
   const waiting = `${newFiles(waitingFiles)} ${waitingFiles === 1 ? 'is' : 'are'} waiting and will run once you're back.`;
   return {
     id: 'signed-out',
     view: {
       tone: 'warning',
-      title: "You've been signed out.",
-      body: waitingFiles === 0 ? 'Sign in to run workflows.' : `Sign in to run workflows. ${waiting}`,
+      title: keyStoreLocked ? 'Your key ring is locked, and your sign-in with it.' : "You've been signed out.",
+      body: waitingFiles === 0 ? wayOn : `${wayOn} ${waiting}`,
       actions: [button('sign-in', 'Sign in', 'primary')],
     },
   };

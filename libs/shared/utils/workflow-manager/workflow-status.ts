@@ -1,7 +1,8 @@
 import type { SavedWorkflowEntry } from './saved-workflow';
 import { workflowModeOf } from './saved-workflow';
 
-export type WorkflowStatusKind = 'running' | 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
+export type WorkflowStatusKind =
+  'running' | 'automatic' | 'waiting' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
 export type WorkflowStatusTone = 'info' | 'success' | 'neutral' | 'warning' | 'error';
 
 /** What every list says of a workflow, beside a dot in the colour of its tone. */
@@ -18,6 +19,8 @@ export interface WorkflowStatusInput {
   readonly running?: boolean;
   /** The application holds the workflow's watching back, whatever its switch says. */
   readonly watchPaused?: boolean;
+  /** New files wait until somebody signs in. */
+  readonly signedOut?: boolean;
   readonly lastRunFailed?: boolean;
   /** The documents folder was looked at, and is missing or holds nothing that a run can read. */
   readonly sourceUnreadable?: boolean;
@@ -30,6 +33,7 @@ const STATUSES: Readonly<Record<WorkflowStatusKind, Omit<WorkflowStatus, 'kind'>
   'needs-setup': { label: 'Needs setup', tone: 'warning' },
   stopped: { label: 'Stopped', tone: 'warning' },
   automatic: { label: 'Runs automatically', tone: 'success' },
+  waiting: { label: 'Waits for sign-in', tone: 'warning' },
   paused: { label: 'Paused', tone: 'neutral' },
   failed: { label: 'Last run failed', tone: 'error' },
   manual: { label: 'Manual', tone: 'neutral' },
@@ -51,6 +55,9 @@ function kindOf({ entry, ...facts }: WorkflowStatusInput): WorkflowStatusKind {
   if (!isWorkflowRunnable(entry) || facts.sourceUnreadable || facts.hasBlockers) return 'needs-setup';
   // `watchStopped` may still be set from an earlier stop, although watching is on again.
   if (entry.watchStopped && !entry.watchEnabled) return 'stopped';
-  if (workflowModeOf(entry) === 'auto') return entry.watchEnabled && !facts.watchPaused ? 'automatic' : 'paused';
+  if (workflowModeOf(entry) === 'auto') {
+    if (!entry.watchEnabled || facts.watchPaused) return 'paused';
+    return facts.signedOut ? 'waiting' : 'automatic';
+  }
   return facts.lastRunFailed ? 'failed' : 'manual';
 }

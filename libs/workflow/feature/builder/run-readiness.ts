@@ -1,6 +1,6 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { normalizeExecutionMode } from '@orvend/core-utils';
-import { SettingsStore } from '@orvend/settings-data-access';
+import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { deriveWorkflowStatus } from '@orvend/shared-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
 import type { RunCheckWorkflow, RunChecks, ValidationContext } from '@orvend/workflow-utils';
@@ -31,6 +31,7 @@ export class RunReadiness {
   private readonly answers = inject(RunAnswers);
   private readonly store = inject(WorkflowStore);
   private readonly settings = inject(SettingsStore);
+  private readonly auth = inject(AuthStore);
   private readonly lastRuns = inject(LastRunsService);
 
   readonly executionMode = computed(() => normalizeExecutionMode(this.settings.settings().executionMode));
@@ -85,6 +86,7 @@ export class RunReadiness {
       },
       running: this.workflow.isRunning(),
       watchPaused: this.isWatchPaused(),
+      signedOut: this.auth.isSignedOut(),
       lastRunFailed: this.lastRuns.of({ id: this.workflow.id(), name: this.workflow.name() })?.failed ?? false,
       sourceUnreadable: this.isSourceUnreadable(),
       hasBlockers: this.hasBlockers(),

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, describeWatchStop, folderName } from '@orvend/core-utils';
-import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
+import { AuthStore, SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import {
   WORKFLOW_EXPORT_HANDLER,
   WorkflowManagerService,
@@ -34,6 +34,8 @@ export class WorkflowListService {
   private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
   private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
+
+  readonly isSignedOut = inject(AuthStore).isSignedOut;
 
   /** Workflows that watch a folder which is gone. */
   private readonly lost = signal<ReadonlySet<string>>(new Set());

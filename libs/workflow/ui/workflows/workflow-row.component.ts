@@ -47,6 +47,7 @@ export class WorkflowRowComponent {
   readonly sourceUnreadable = input(false);
   /** It is watching, and every run would be refused for a step that needs the cloud. */
   readonly watchPaused = input(false);
+  readonly signedOut = input(false);
   readonly running = input(false);
   /** Undefined until the workflow was checked. */
   readonly hasBlockers = input<boolean | undefined>();
@@ -69,6 +70,7 @@ export class WorkflowRowComponent {
       running: this.running(),
       sourceUnreadable: this.sourceUnreadable(),
       watchPaused: this.watchPaused(),
+      signedOut: this.signedOut(),
       lastRunFailed: this.lastRunFailed(),
       hasBlockers: this.hasBlockers() ?? false,
     }),

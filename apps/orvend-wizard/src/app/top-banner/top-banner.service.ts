@@ -21,18 +21,10 @@ export class TopBannerService {
   private readonly attempts = inject(RunAttemptService);
   private readonly gate = inject(AutomaticRunGate);
 
-  private readonly authKnown = signal(false);
   private readonly dismissed = signal<TopBannerId | undefined>(undefined);
 
-  /** A session that is being decided or waits for the network isn't over, and setup has a sign-in of its own. */
-  private readonly signedOut = computed(
-    () =>
-      this.authKnown() &&
-      !this.auth.isSignedIn() &&
-      !this.auth.isBusy() &&
-      this.auth.status().reason !== 'offline' &&
-      this.settings.settings().onboardingCompleted,
-  );
+  /** Setup has a sign-in of its own. */
+  private readonly signedOut = computed(() => this.auth.isSignedOut() && this.settings.settings().onboardingCompleted);
 
   /** The files that wait for an answer whether they are to run: one workflow after another. */
   private readonly arrivedRow = computed(() =>
@@ -46,6 +38,7 @@ export class TopBannerService {
     const row = this.arrivedRow();
     const facts: TopBannerFacts = {
       signedOut: this.signedOut(),
+      keyStoreLocked: this.auth.status().reason === 'locked',
       offline: this.connectivity.isOffline(),
       allPaused: this.gate.allPaused(),
       waitingFiles: this.attempts.waitingFileCount(),
@@ -69,11 +62,6 @@ export class TopBannerService {
   start(): void {
     this.gate.followPause();
     this.connectivityWatch.start();
-  }
-
-  /** Called once the sign-in was asked for. Before that, the store reads "signed out" because it is empty. */
-  markAuthKnown(): void {
-    this.authKnown.set(true);
   }
 
   /** Hides the banner for as long as the window lives. */
