@@ -28,34 +28,48 @@ export interface DrawnPicture {
  * page is black where it does.
  */
 export async function drawnPixels({ context }: PDFDocument, picture: FilePicture): Promise<DrawnPicture> {
-  const { stream, width, height } = picture;
-  const opaque = stream.dict.clone(context);
-  for (const key of TRANSPARENCY) opaque.delete(key);
-  const sheet = await PDFDocument.create();
-  const X = sheet.context.register(
-    PDFObjectCopier.for(context, sheet.context).copy(PDFRawStream.of(opaque, stream.contents)),
-  );
-  const page = sheet.addPage([width, height]);
-  page.node.set(name('Resources'), sheet.context.obj({ XObject: { X } }));
-  const content = sheet.context.stream(`${width} 0 0 ${height} 0 0 cm /X Do`);
-  page.node.set(name('Contents'), sheet.context.register(content));
-
-  const { pixels, ...size } = await colorsOf(await sheet.save({ useObjectStreams: false }));
+  const { stream } = picture;
+  const { pixels, ...size } = await colorsOf(await sheetWith(picture, WHITE));
   const isGray = pixels.every((value, at) => at % 3 === 0 || value === pixels[at - 1]);
   const image = sharp(pixels, { raw: { ...size, channels: 3 } });
   const dict = stream.dict.clone(context);
   dict.delete(name('Decode'));
-  // A color that shows the paper is white now.
-  if (dict.lookup(name('Mask')) instanceof PDFArray) dict.delete(name('Mask'));
   if (!isStencil(picture)) {
     dict.set(name('ColorSpace'), name(isGray ? 'DeviceGray' : 'DeviceRGB'));
     dict.set(name('BitsPerComponent'), context.obj(8));
+    const hasHoles = dict.lookup(name('Mask')) instanceof PDFArray;
+    if (hasHoles) dict.delete(name('Mask'));
+    // Nothing is drawn of a picture that is too damaged, so it hides nothing either.
+    if (hasHoles || pixels.every((value) => value === WHITE)) {
+      const { pixels: others } = await colorsOf(await sheetWith(picture, BLACK));
+      const shape = Buffer.alloc(pixels.length / 3, WHITE);
+      others.forEach((value, at) => value !== pixels[at] && shape.fill(0, Math.floor(at / 3), Math.floor(at / 3) + 1));
+      const entries = { Type: 'XObject', Subtype: 'Image', Width: size.width, Height: size.height };
+      const mask = context.flateStream(shape, { ...entries, ColorSpace: 'DeviceGray', BitsPerComponent: 8 });
+      if (shape.includes(0)) dict.set(name('SMask'), context.register(mask));
+    }
   }
   return {
     image: isGray ? image.extractChannel(0) : image,
     isLossless: !WITH_LOSS.includes(onlyFilter(dict)),
     picture: { ...picture, ...size, stream: PDFRawStream.of(dict, stream.contents) },
   };
+}
+
+/** A page that shows nothing but the picture, on a black or white ground. */
+async function sheetWith({ stream, width, height }: FilePicture, ground: number): Promise<Uint8Array> {
+  const { context } = stream.dict;
+  const opaque = stream.dict.clone(context);
+  for (const key of TRANSPARENCY) if (opaque.lookup(key) instanceof PDFRawStream) opaque.delete(key);
+  const sheet = await PDFDocument.create();
+  const X = sheet.context.register(
+    PDFObjectCopier.for(context, sheet.context).copy(PDFRawStream.of(opaque, stream.contents)),
+  );
+  const page = sheet.addPage([width, height]);
+  page.node.set(name('Resources'), sheet.context.obj({ XObject: { X } }));
+  const painted = `${ground / WHITE} g 0 0 ${width} ${height} re f 0 g ${width} 0 0 ${height} 0 0 cm /X Do`;
+  page.node.set(name('Contents'), sheet.context.register(sheet.context.stream(painted)));
+  return sheet.save({ useObjectStreams: false });
 }
 
 /** Three bytes for each pixel of a document's only page; a huge plan gets fewer pixels than points. */

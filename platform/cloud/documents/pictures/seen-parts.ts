@@ -19,7 +19,7 @@ const WHOLE: Box = [0, 0, 1, 1];
 const NEARLY_BLACK = 8;
 const NEARLY_WHITE = 247;
 const NOBODY = -1;
-/** Several pictures, or one that others show through. */
+/** No lamp alone. */
 const ANYBODY = -2;
 
 /** A picture or mask, row by row: 1 where anybody sees it. */
@@ -74,27 +74,34 @@ function lookAt(lit: readonly PdfDocument[], index: number, lamps: readonly (rea
   const { width, height, inDots } = colored;
   const owners = new Int16Array(width * height);
   for (let at = 0; at < owners.length; at += 1) owners[at] = ownerOf(at * 4, dark.data, bright.data, colored.data);
-  const isPlaced = new Uint8Array(owners.length);
-  for (const { lamp, matrix } of listed) {
-    const place = inDots(matrix);
+  const isClear = new Uint8Array(owners.length);
+  /** Marks a picture at those of its dots that `isMeant` chooses. */
+  const markAt = (lamp: number, place: Matrix, isMeant: (dot: number) => boolean): void => {
     const back = inverse(place);
-    if (!back) continue;
+    if (!back) return;
     const [a, b, c, d, e, f] = back;
     const [left, top, right, bottom] = movedBox(WHOLE, place);
     const across = REACH * (Math.abs(a) + Math.abs(c));
     const down = REACH * (Math.abs(b) + Math.abs(d));
     for (let y = Math.max(0, Math.floor(top) - 1); y < Math.min(height, bottom + 1); y += 1) {
       for (let x = Math.max(0, Math.floor(left) - 1); x < Math.min(width, right + 1); x += 1) {
-        const owner = owners[y * width + x];
-        if (owner !== ANYBODY && owner !== colorOf(lamp)) continue;
-        isPlaced[y * width + x] = 1;
+        if (!isMeant(y * width + x)) continue;
         const u = a * (x + 0.5) + c * (y + 0.5) + e;
         const v = 1 - (b * (x + 0.5) + d * (y + 0.5) + f);
         for (const layer of lamps[lamp] ?? []) mark(layer, [u - across, v - down, u + across, v + down]);
       }
     }
-  }
-  markElsewhere(owners, isPlaced, width, lamps);
+  };
+  const places = listed.map(({ lamp, matrix }) => [lamp, inDots(matrix)] as const);
+  for (const [lamp, place] of places)
+    markAt(lamp, place, (dot) => {
+      if (owners[dot] !== colorOf(lamp)) return false;
+      isClear[dot] = 1;
+      return true;
+    });
+  // Any other color is that of several pictures, or of one that something lies over.
+  for (const [lamp, place] of places) markAt(lamp, place, (dot) => owners[dot] !== NOBODY && !isClear[dot]);
+  markElsewhere(owners, isClear, width, lamps);
   return listed.flatMap(({ lamp }) => lamps[lamp] ?? []);
 }
 
@@ -107,14 +114,14 @@ function mark({ across, down, parts }: SeenParts, [left, top, right, bottom]: Bo
 /** A picture that also shows where the page doesn't place it, as in a pattern, is seen as a whole. */
 function markElsewhere(
   owners: Int16Array,
-  isPlaced: Uint8Array,
+  isClear: Uint8Array,
   width: number,
   lamps: readonly (readonly SeenParts[])[],
 ): void {
   const elsewhere = new Set<number>();
   for (let at = width; at < owners.length - width; at += 1) {
     const owner = owners[at] ?? NOBODY;
-    if (owner < 0 || isPlaced[at]) continue;
+    if (owner < 0 || isClear[at]) continue;
     // Where two lamps meet, their light may look like that of a third one.
     if ([-width, -1, 1, width].every((step) => owners[at + step] === owner)) elsewhere.add(owner);
   }

@@ -4,6 +4,7 @@ import type { PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { withDocument } from '../pdfium';
+import type { Picture } from '../pdfium';
 import { keepSeenPixels } from './seen-pictures';
 
 it('whitens what is cut off from a picture, but nothing that another picture or a pattern shows', async () => {
@@ -41,6 +42,22 @@ it('whitens what is cut off from a picture, but nothing that another picture or 
   expect(isKept).toEqual([false, true, true, true]);
 });
 
+/** A page of 100 by 100 points with these pictures. */
+async function pageWith(content: string, pictures: Record<string, [entries: object, content: Buffer]>) {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const refs = Object.entries(pictures).map(([key, [entries, data]]) => {
+    const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE, Height: SIDE, BitsPerComponent: 8 };
+    return [key, context.register(context.stream(data, { ...size, ColorSpace: 'DeviceGray', ...entries }))] as const;
+  });
+  const { node } = document.addPage([100, 100]);
+  node.set(PDFName.of('Resources'), context.obj({ XObject: Object.fromEntries(refs) }));
+  node.set(PDFName.of('Contents'), context.register(context.stream(content)));
+  const look = async () =>
+    withDocument(await document.save({ useObjectStreams: false }), (saved) => saved.page(0, (page) => page.render(72)));
+  return { document, node, refs: Object.fromEntries(refs), look };
+}
+
 const SIDE = 40;
 /** Rows that hold something in both halves of the picture. */
 const samples = (bytesInRow: number, byte: number): Buffer => deflateSync(Buffer.alloc(bytesInRow * SIDE, byte));
@@ -58,56 +75,64 @@ async function fax(): Promise<Buffer> {
   };
   return tiff.subarray(valueOf(273), valueOf(273) + valueOf(279));
 }
-const cmykPhoto = (): Promise<Buffer> =>
+const photo = (colors: 'cmyk' | 'srgb'): Promise<Buffer> =>
   sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: '#284' } })
-    .toColourspace('cmyk')
+    .toColourspace(colors)
     .jpeg()
     .toBuffer();
 
+const PHOTO = { ColorSpace: 'DeviceRGB', Filter: 'DCTDecode' };
+
 it.each<[string, object, () => Buffer | Promise<Buffer>]>([
-  ['print colors', { ColorSpace: 'DeviceCMYK', BitsPerComponent: 8, ...FLATE }, () => samples(SIDE * 4, 0x60)],
-  ['a photograph in print colors', { ColorSpace: 'DeviceCMYK', BitsPerComponent: 8, Filter: ['DCTDecode'] }, cmykPhoto],
+  ['print colors', { ColorSpace: 'DeviceCMYK', ...FLATE }, () => samples(SIDE * 4, 0x60)],
+  ['a photograph in print colors', { ...PHOTO, ColorSpace: 'DeviceCMYK' }, () => photo('cmyk')],
+  ['a photograph without an end', PHOTO, async () => (await photo('srgb')).subarray(0, -2)],
   [
     'a palette',
     { ColorSpace: ['Indexed', 'DeviceRGB', 1, PDFHexString.of('FFFFFF2040C0')], BitsPerComponent: 4, ...FLATE },
     () => samples(SIDE / 2, 0x11),
   ],
-  ['black and white', { ColorSpace: 'DeviceGray', BitsPerComponent: 1, ...FLATE }, () => samples(SIDE / 8, 0)],
+  ['black and white', { BitsPerComponent: 1, ...FLATE }, () => samples(SIDE / 8, 0)],
   [
     'a fax',
     {
-      ...{ ColorSpace: 'DeviceGray', BitsPerComponent: 1, Filter: 'CCITTFaxDecode' },
+      ...{ BitsPerComponent: 1, Filter: 'CCITTFaxDecode' },
       DecodeParms: { K: -1, Columns: SIDE, Rows: SIDE },
     },
     fax,
   ],
   ['a stencil', { ImageMask: true, BitsPerComponent: 1, Decode: [1, 0], ...FLATE }, () => samples(5, 0xff)],
-])('whitens what is cut off: %s', async (_, entries, content) => {
-  const document = await PDFDocument.create();
-  const { context } = document;
-  const form = { Type: 'XObject', Subtype: 'Image', Width: SIDE, Height: SIDE };
-  const picture = context.register(context.stream(await content(), { ...form, ...entries }));
-  const page = document.addPage([100, 100]);
-  page.node.set(PDFName.of('Resources'), context.obj({ XObject: { X: picture } }));
-  const draw = (left: number): string => `q ${left} 0 20 40 re W n 0.8 0.1 0.1 rg 40 0 0 40 ${left} 0 cm /X Do Q`;
-  page.node.set(PDFName.of('Contents'), context.register(context.stream(draw(0))));
+])('whitens what is cut off or covered: %s', async (_, entries, content) => {
+  const cut = 'q 0 0 20 40 re W n 0.8 0.1 0.1 rg 40 0 0 40 0 0 cm /X Do Q';
+  const covered = 'q 0.8 0.1 0.1 rg 40 0 0 40 0 0 cm /X Do Q 1 g 20 0 30 50 re f';
+  for (const shown of [cut, covered]) {
+    const { document, node, refs, look } = await pageWith(shown, { X: [entries, await content()] });
+    const before = await look();
+    await keepSeenPixels(document);
+    expect(distance(before, await look())).toBeLessThan(12);
+    // Without loss, a photograph would take far more room.
+    const { dict } = document.context.lookup(refs['X']) as PDFRawStream;
+    const packing = dict.lookup(PDFName.of('Filter'));
+    expect(packing === PDFName.of('DCTDecode')).toBe('Filter' in entries && entries.Filter === PHOTO.Filter);
 
-  const look = async () =>
-    withDocument(await document.save({ useObjectStreams: false }), (saved) =>
-      saved.page(0, (shown) => shown.render(72)),
-    );
+    node.set(PDFName.of('Contents'), document.context.register(document.context.stream('40 0 0 40 0 0 cm /X Do')));
+    const { data, stride } = await look();
+    expect(data[80 * stride + 5 * 4]).toBeLessThan(200);
+    expect(data[80 * stride + 35 * 4]).toBe(255);
+  }
+});
+
+const distance = (a: Picture, b: Picture): number =>
+  a.data.reduce((most, value, at) => Math.max(most, Math.abs(value - (b.data[at] ?? 0))), 0);
+
+it('takes nothing from a picture that shows through another one', async () => {
+  const steps = deflateSync(Buffer.from(Array.from({ length: SIDE ** 2 }, (_, at) => (at % SIDE) * 6)));
+  const half = deflateSync(Buffer.alloc(SIDE ** 2, 100));
+  const { document, look } = await pageWith(
+    ['B 0', 'K 0', 'B 50', 'D 50'].map((at) => `q 40 0 0 40 ${at.slice(2)} 0 cm /${at[0]} Do Q`).join(' '),
+    { B: [FLATE, steps], K: [{ ...FLATE, Mask: [90, 110] }, half], D: [PHOTO, Buffer.from('no photograph')] },
+  );
   const before = await look();
   await keepSeenPixels(document);
-  const after = await look();
-  const distance = before.data.reduce((most, value, at) => Math.max(most, Math.abs(value - (after.data[at] ?? 0))), 0);
-  expect(distance).toBeLessThan(12);
-  // Without loss, a photograph would take far more room.
-  const packing = (context.lookup(picture) as PDFRawStream).dict.lookup(PDFName.of('Filter'));
-  expect(packing === PDFName.of('DCTDecode')).toBe(content === cmykPhoto);
-
-  page.node.set(PDFName.of('Contents'), context.register(context.stream('40 0 0 40 0 0 cm /X Do')));
-  const whole = await look();
-  const at = (x: number): number => whole.data[80 * whole.stride + x * 4] ?? 0;
-  expect(at(5)).toBeLessThan(200);
-  expect(at(35)).toBe(255);
+  expect(distance(before, await look())).toBe(0);
 });
