@@ -40,6 +40,7 @@ export function registerRunHandlers(
   registry.handle('run:documents-done', (argument) => results.documentsDone(read(runIds, argument, 'Invalid runs')));
   registry.handle('run:forget', (argument) => results.forget(read(runId, argument, 'Invalid run')));
 
+  void results.takeBack();
   const temporary = new RunFolders(dataFolder, guard, looks);
   registry.handle('temp:create', () => temporary.create());
   registry.handle('temp:remove', (argument) => temporary.remove(pathIn(argument)));

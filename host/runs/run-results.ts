@@ -2,6 +2,7 @@ import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import * as z from 'zod';
 import { RequestError, errorCode } from '../tools/error-message';
 import { inTime, looksFromHere } from '../folder-looks';
@@ -68,6 +69,7 @@ export class RunResults {
   readonly #moving = new Map<string, Set<Promise<void>>>();
   /** Runs whose page is gone. They may save nothing more, since `documentsDone` has already answered their results. */
   readonly #cutOff = new Set<string>();
+  readonly #inTurn = oneAfterAnother();
 
   constructor(
     dataFolder: string,
@@ -96,7 +98,7 @@ export class RunResults {
       throw error;
     }
     // Their drive may be back, and the run may have the same documents.
-    await this.#takeBack([]);
+    await this.takeBack();
   }
 
   /** Never replaces a file or creates the results folder: when it is missing, its drive may have been unplugged. */
@@ -123,9 +125,24 @@ export class RunResults {
   async documentsDone(runIds: readonly string[]): Promise<Record<string, readonly ResultSource[]>> {
     const runs = await Promise.all(runIds.map(async (id) => ({ id, ...(await this.#settle(id)) })));
     // After a backup, the runs may have gone on, and what they had saved in part may be whole by now.
-    if (!this.settings.mayBeOutdated) await this.#takeBack(runs.flatMap(({ left }) => left));
+    if (!this.settings.mayBeOutdated) await this.takeBack(runs.flatMap(({ left }) => left));
     for (const name of await this.#leftBehind) if (![LEFT, ...runIds].includes(name)) await this.forget(name);
     return Object.fromEntries(runs.map(({ id, done }) => [id, done]));
+  }
+
+  /** Removes results of documents that run again. Those on a missing drive go with a later call. */
+  takeBack(results: readonly Line[] = []): Promise<void> {
+    return this.#inTurn(async () => {
+      const left = [...(await this.#setsOf(LEFT)).flat(), ...results];
+      if (left.length > 0) await this.forget(LEFT);
+      await Promise.all(
+        left.map(async (one) => {
+          const isInReach = await inTime(isFolder(this.looks, dirname(one.path)), PATIENCE_MS).catch(() => false);
+          if (isInReach) await this.#remove(one);
+          else this.#note(LEFT, one);
+        }),
+      );
+    });
   }
 
   /** Called once History contains the end of the run. */
@@ -198,19 +215,6 @@ export class RunResults {
     return setsIn(await readFile(join(this.#notes, notes), 'utf8').catch(() => ''));
   }
 
-  /** Removes results of documents that run again. What lies on a missing drive goes before a later run. */
-  async #takeBack(results: readonly Line[]): Promise<void> {
-    const left = [...(await this.#setsOf(LEFT)).flat(), ...results];
-    if (left.length > 0) await this.forget(LEFT);
-    await Promise.all(
-      left.map(async (one) => {
-        const isInReach = await inTime(isFolder(this.looks, dirname(one.path)), PATIENCE_MS).catch(() => false);
-        if (isInReach) await this.#remove(one);
-        else this.#note(LEFT, one);
-      }),
-    );
-  }
-
   async #remove(result: Line): Promise<void> {
     await this.#removeCopy(result);
     // On disks without hard links, an empty file holds the name until the copy takes it.
@@ -223,7 +227,8 @@ export class RunResults {
   }
 
   async #unlink(path: string): Promise<void> {
-    if (await this.guard.allowsEntry(path)) await withEntry(this.guard, path, unlink, path).catch(() => undefined);
+    if (await this.guard.allowsEntry(path).catch(() => false))
+      await withEntry(this.guard, path, unlink, path).catch(() => undefined);
   }
 
   async #isThere({ path, file }: Line): Promise<boolean> {
