@@ -1,5 +1,5 @@
 import type { WorkflowIssue, WorkflowStep } from '@orvend/core-utils';
-import { IssueLevel } from '@orvend/core-utils';
+import { IssueLevel, isLockedPassword } from '@orvend/core-utils';
 import { hasUnresolved } from '../runner/request/template-variables';
 import type { OpenedStep } from './opened-step';
 import { isKnownStep, stepHeading } from './opened-step';
@@ -14,6 +14,7 @@ export const RUN_BLOCKER_MESSAGES = {
   protectedFiles: "Can't change protected files. Move Protect PDF to the end.",
   needsPassword: 'Needs a password.',
   needsPasswordAutomatic: "Needs a password. Automatic runs can't ask for one.",
+  passwordLocked: "This password can't be opened. Unlock your key ring, or type it again.",
   noDataFile: 'Names in {{ }} stand for columns of a data file, and there is none. Type them without the braces.',
 } as const;
 
@@ -39,6 +40,9 @@ export function settingsError(
   steps: readonly OpenedStep[],
   { block, parameterValues }: WorkflowStep,
 ): readonly [name: string, message: string] | undefined {
+  // Nothing to keep a person from changing the other settings, but without it, everybody could open the files.
+  const locked = Object.keys(parameterValues).find((name) => isLockedPassword(parameterValues[name] ?? ''));
+  if (locked !== undefined) return [locked, RUN_BLOCKER_MESSAGES.passwordLocked];
   const [fieldError] = stepFieldErrors(block, parameterValues);
   if (fieldError || steps.some(hasMethod('import-data'))) return fieldError;
   // The run would fail for every document, after the steps before this one were paid for.

@@ -1,5 +1,5 @@
 import type { ApiBlock, BlockId, ParameterValues } from '@orvend/core-utils';
-import { isLockedPassword, StepOutputType } from '@orvend/core-utils';
+import { StepOutputType } from '@orvend/core-utils';
 import { parsePageIndexCsv, parseSplitGroups, parseStrictInt } from '../local-engine/parse-values';
 import { PAGE_ERROR_MESSAGES, pageNumbersError } from '../runner/pages/page-numbers';
 import { hasUnresolved } from '../runner/request/template-variables';
@@ -11,7 +11,6 @@ export const FIELD_ERROR_MESSAGES = {
   pagesOrAllEmpty: 'Type the pages, or choose All pages.',
   onePageEmpty: 'Type one page number, like 1.',
   rangeEmpty: 'Type a range, like 1–3.',
-  passwordLocked: "This password can't be opened. Unlock your key ring, or type it again.",
   permissionsNeedPassword: 'Permissions need a password for permissions. Set one, or clear the permissions.',
   watermarkNeedsImage: 'Choose an image for the watermark.',
   piiNeedsType: 'Choose at least one type of information.',
@@ -34,10 +33,9 @@ export function mustBeLastStep({ method, outputType }: Pick<ApiBlock, 'method' |
 /** What is wrong with a step's settings, by parameter; who needs a single reason takes the first. */
 export function stepFieldErrors({ id }: Pick<ApiBlock, 'id'>, values: ParameterValues): ReadonlyMap<string, string> {
   const errors = new Map<string, string>();
-  for (const [name, value] of Object.entries(values)) if (isLockedPassword(value)) errors.set(name, passwordLocked);
   for (const [name, judge] of FIELD_RULES[id] ?? []) {
     const error = judge(values[name] ?? '', values);
-    if (error !== undefined && !errors.has(name)) errors.set(name, error);
+    if (error !== undefined) errors.set(name, error);
   }
   return errors;
 }
@@ -48,7 +46,6 @@ const {
   pagesEmpty,
   onePageEmpty,
   rangeEmpty,
-  passwordLocked,
   permissionsNeedPassword,
   watermarkNeedsImage,
   piiNeedsType,

@@ -14,8 +14,8 @@ import { SettingsFieldComponent } from './settings-field.component';
       autocomplete="off"
       spellcheck="false"
       [type]="masked() ? 'password' : 'text'"
-      [value]="shown()"
-      [placeholder]="placeholder()"
+      [value]="isLocked() ? '' : value()"
+      [placeholder]="isLocked() ? 'Stored, but locked' : placeholder()"
       [attr.aria-label]="label()"
       [attr.aria-invalid]="field?.error() ? true : null"
       [attr.aria-description]="field?.error() || field?.help() || null"
@@ -38,8 +38,8 @@ export class TextBoxComponent {
   readonly masked = input(false);
   readonly valueChange = output<string>();
 
-  /** A locked password can only be replaced as a whole. */
-  protected readonly shown = computed(() => (isLockedPassword(this.value()) ? '' : this.value()));
+  /** Such a password can only be replaced as a whole. */
+  protected readonly isLocked = computed(() => isLockedPassword(this.value()));
   protected readonly field = inject(SettingsFieldComponent, { optional: true });
   protected readonly errorIcon = faCircleExclamationOutline;
 }

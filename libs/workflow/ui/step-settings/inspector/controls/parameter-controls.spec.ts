@@ -104,6 +104,18 @@ it('masks a password until it is asked for', async () => {
   expect(look()).toEqual(['password', 'false']);
 });
 
+it('shows nothing of a password that nobody can open, until another one is typed', async () => {
+  const { all, events } = await render(VariableTextParameterComponent, {
+    parameter: parameter('password'),
+    value: 'orvend-sealed-1:eA==',
+  });
+  const box = all('input')[0] as HTMLInputElement;
+  expect([box.value, box.placeholder]).toEqual(['', 'Stored, but locked']);
+  box.value = 'new';
+  box.dispatchEvent(new Event('input'));
+  expect(events).toEqual([['valueChange', 'new']]);
+});
+
 it('appends a column to a password that stays masked', async () => {
   const { all, button, events, settled } = await render(VariableTextParameterComponent, {
     parameter: parameter('password'),
