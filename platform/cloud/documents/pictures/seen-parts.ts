@@ -69,8 +69,11 @@ function unseen(width: number, height: number): SeenParts {
 /** Marks what a page shows of the pictures that it lists, and answers these with their masks. */
 function lookAt(lit: readonly PdfDocument[], index: number, lamps: readonly (readonly SeenParts[])[]): SeenParts[] {
   const listed = lit[0]?.page(index, placesOn) ?? [];
-  const [dark, bright, colored] = listed.length > 0 ? lit.map((document) => document.page(index, draw)) : [];
-  if (!dark || !bright || !colored) return [];
+  const told = listed.flatMap(({ lamp }) => lamps[lamp] ?? []);
+  // A logo that one page shows as a whole needn't be looked for on the others.
+  const isOpen = told.some(({ parts }) => parts.includes(0));
+  const [dark, bright, colored] = isOpen ? lit.map((document) => document.page(index, draw)) : [];
+  if (!dark || !bright || !colored) return told;
   const { width, height, inDots } = colored;
   const owners = new Int16Array(width * height);
   for (let at = 0; at < owners.length; at += 1) owners[at] = ownerOf(at * 4, dark.data, bright.data, colored.data);
@@ -102,7 +105,7 @@ function lookAt(lit: readonly PdfDocument[], index: number, lamps: readonly (rea
   // Any other color is that of several pictures, or of one that something lies over.
   for (const [lamp, place] of places) markAt(lamp, place, (dot) => owners[dot] !== NOBODY && !isClear[dot]);
   markElsewhere(owners, isClear, width, lamps);
-  return listed.flatMap(({ lamp }) => lamps[lamp] ?? []);
+  return told;
 }
 
 function mark({ across, down, parts }: SeenParts, [left, top, right, bottom]: Box): void {
