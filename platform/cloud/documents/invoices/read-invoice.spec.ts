@@ -51,6 +51,14 @@ Gesamtsumme                -650.00`,
       { subtotal: -400, total: -650 },
     ],
     [
+      'an earlier sum is no total where that can’t be read',
+      `Invoice 12
+Total goods       $984.00
+Shipping           $50.00
+Total          $1, 034.00`,
+      { total: undefined },
+    ],
+    [
       'a total may be called the end of the bill',
       `Rechnung 12
 Rechnungsendbetrag          76,14`,

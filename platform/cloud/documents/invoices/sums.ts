@@ -28,6 +28,9 @@ const MAX_TAX = 0.35;
 const MAX_CLAIMS = 12;
 /** How many lines above an amount the head of its column may stand. */
 const MAX_ABOVE = 6;
+/** What names the whole, and what can only be an amount, such as “$1, 034.00”. */
+const WHOLES: readonly (SumKind | undefined)[] = ['gross', 'total', 'due'];
+const AMOUNT = /\d[.,] ?\d\d(?![\d.,])/;
 const NOTHING: Claim = { value: 0 };
 
 export const isSame = (a: number, b: number): boolean => Math.abs(a - b) < CENT;
@@ -43,8 +46,15 @@ export function readSums(rows: readonly Row[], ofItems: number): Sums {
   const claims = rows.flatMap((row, index) => claimsIn(row, rows.slice(Math.max(0, index - MAX_ABOVE), index)));
   const claimsOf: ClaimsOf = (...kinds) =>
     kinds.flatMap((kind) => claims.filter((claim) => claim.kind === kind).slice(0, MAX_CLAIMS));
-  return { ...undisputed(claimsOf), ...agreement(claimsOf, ofItems) };
+  // An earlier sum is no total where that can’t be read.
+  const known = rows.some(isUnread) ? { total: undefined } : {};
+  return { ...undisputed(claimsOf), ...known, ...agreement(claimsOf, ofItems) };
 }
+
+const isUnread = ({ pieces, amounts }: Row): boolean =>
+  amounts.length === 0 &&
+  pieces.some(({ plain }) => WHOLES.includes(kindOf(plain))) &&
+  pieces.some(({ text }) => AMOUNT.test(text));
 
 function claimsIn({ pieces, amounts }: Row, above: readonly Row[]): Claim[] {
   const names = pieces.filter(says);

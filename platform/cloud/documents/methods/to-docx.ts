@@ -5,6 +5,7 @@ import { Office } from '../conversion/office';
 import { officeProperties } from '../conversion/office-properties';
 import { readPage } from '../reading/pages/page-content';
 import { readTwice } from '../reading/pages/read-document';
+import { withOwnHyphens } from '../reading/texts/hyphens';
 import { provenDocument } from '../word/proven-document';
 import { defineMethod } from '../method';
 
@@ -18,7 +19,7 @@ export const method = defineMethod({
     const office = new Office();
     const properties = await officeProperties(task);
     const document = await readTwice(task, readPage, async (contents, usePage) => {
-      return provenDocument(contents, usePage, properties, office, task.limitMs * PRINT_SHARE);
+      return provenDocument(withOwnHyphens(contents), usePage, properties, office, task.limitMs * PRINT_SHARE);
     });
     const path = join(task.folder, 'document');
     await writeFile(path, document);

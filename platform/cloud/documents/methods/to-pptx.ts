@@ -5,6 +5,7 @@ import { officeProperties } from '../conversion/office-properties';
 import { packedPages } from '../placed/packed-pages';
 import { readPage } from '../reading/pages/page-content';
 import { readTwice } from '../reading/pages/read-document';
+import { withOwnHyphens } from '../reading/texts/hyphens';
 import { presentationFile } from '../slides/presentation';
 import { movedArea, placeOn, slideSizeOf, slideWords } from '../slides/slide-size';
 import { textBoxXml } from '../slides/slide-xml';
@@ -15,7 +16,7 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const pages = await readTwice(task, readPage, async (contents, usePage) => {
-      const wanted = contents.map((content, index) => ({
+      const wanted = withOwnHyphens(contents).map((content, index) => ({
         content: { ...content, words: slideWords(content.words) },
         index,
       }));

@@ -15,6 +15,7 @@ import { documentTree } from '../reading/tree/document-tree';
 import { readPage } from '../reading/pages/page-content';
 import type { PageContent } from '../reading/pages/page-content';
 import { readTwice } from '../reading/pages/read-document';
+import { withOwnHyphens } from '../reading/texts/hyphens';
 import { median } from '../usual-values';
 import { DocumentError, defineMethod } from '../method';
 
@@ -25,7 +26,7 @@ export const method = defineMethod({
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
       // Doubtful words of a scan stay its picture.
-      const sure = contents.map((content) => ({
+      const sure = withOwnHyphens(contents).map((content) => ({
         ...content,
         words: content.words.filter(({ font }) => !font.isDoubtful),
       }));

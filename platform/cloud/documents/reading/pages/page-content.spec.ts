@@ -3,14 +3,18 @@ import { expect, it } from 'vitest';
 import { PdfDocument } from '../../pdfium';
 import type { Word } from '../lines';
 import { readPage } from './page-content';
+import type { PageContent } from './page-content';
 
 const text = (x: number, y: number, words: string): string => `BT /F 10 Tf ${x} ${y} Td (${words}) Tj ET `;
 
 const wordsIn = async (content: string, drawings?: Record<string, string>): Promise<string> =>
   (await readWords(content, drawings)).map((word) => word.text).join(' ');
 
-/** The words of a page of 600 by 600 points; a font may consist of drawings. */
-async function readWords(content: string, drawings: Record<string, string> = {}): Promise<Word[]> {
+const readWords = async (content: string, drawings?: Record<string, string>): Promise<Word[]> =>
+  (await readContent(content, drawings)).words;
+
+/** A page of 600 by 600 points; a font may consist of drawings. */
+async function readContent(content: string, drawings: Record<string, string> = {}): Promise<PageContent> {
   const drawing = await PDFDocument.create();
   const { node } = drawing.addPage([600, 600]);
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: StandardFonts.Helvetica };
@@ -27,9 +31,9 @@ async function readWords(content: string, drawings: Record<string, string> = {})
   node.set(PDFName.of('Resources'), context.obj({ Font: { F: font, T: drawn }, ExtGState: { G: { BM: 'Multiply' } } }));
   node.set(PDFName.of('Contents'), drawing.context.register(drawing.context.flateStream(content)));
   const document = PdfDocument.open(await drawing.save());
-  const { words } = document.page(0, readPage);
+  const page = document.page(0, readPage);
   document.close();
-  return words;
+  return page;
 }
 
 it('leaves out words that are cut off on any side, and keeps those whole of which half is seen', async () => {
@@ -125,4 +129,12 @@ it('reads thousands of texts within an outline of as many points in seconds', as
   expect(await wordsIn(`${outline.join(' ')} W n ${texts.join('')}`)).toContain('a a a');
   // The processor's time, since a busy machine is no fault.
   expect(process.cpuUsage(before).user / 1e6).toBeLessThan(15);
+});
+
+it('sees the lines of a table in its head as well, whose ground has their color, but none on white', async () => {
+  const lines = [100, 200, 300].map((x) => `${x} 400 m ${x} 460 l S `).join('');
+  const levels = [400, 440, 460].map((y) => `100 ${y} m 300 ${y} l S `).join('');
+  const { across, down } = await readContent(`0 0 1 rg 0 0 1 RG 100 440 200 20 re f ${lines}${levels}`);
+  expect([across.length, ...down.map(({ from }) => Math.round(from))]).toEqual([3, 140, 140, 140]);
+  expect((await readContent(`1 1 1 RG ${lines}`)).down).toEqual([]);
 });

@@ -98,7 +98,8 @@ function addPath(found: Found, object: PageObject, shape: Shape, upright: Uprigh
   const below = [found.grounds.findLast(isBelow), found.drawings.slice(-SHAPES.lookBack).findLast(isBelow)]
     .flatMap((other) => other ?? [])
     .sort((a, b) => (b.objects[0] ?? 0) - (a.objects[0] ?? 0));
-  const under = below[0]?.color ?? WHITE;
+  // On a ground all is seen: the head of a table may have the color of its lines.
+  const under = (below[0]?.color ?? WHITE) === WHITE ? WHITE : '';
   const fill = isFilled ? colorOf(object, 'FPDFPageObj_GetFillColor') : under;
   const stroke = isStroked ? colorOf(object, 'FPDFPageObj_GetStrokeColor') : under;
   // What nobody sees rules nothing.

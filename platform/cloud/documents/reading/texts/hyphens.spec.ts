@@ -14,8 +14,8 @@ const paper = (lines: readonly string[], endsAnywhere = false): string => {
       return { text, x0: x1 - 50, x1, y0: 20 * row, y1: 20 * row + 10, size: 10, font };
     }),
   );
-  const [known = []] = withOwnHyphens([words.flat()]);
-  return joinWords(runningText(words.map((own) => ({ words: known.splice(0, own.length) }))));
+  const [page] = withOwnHyphens([{ words: words.flat() }]);
+  return joinWords(runningText(words.map((own) => ({ words: page?.words.splice(0, own.length) ?? [] }))));
 };
 
 it.each([

@@ -12,9 +12,9 @@ const LEAST_PARTED = 0.2;
 const MOST_PLACES = 0.65;
 
 /** Tells which hyphens at the end of a line belong to their words, as far as the paper's other words know. */
-export function withOwnHyphens(pages: readonly (readonly Word[])[]): Word[][] {
-  const known = new Set(pages.flat().map(plain));
-  const lineEnds = pages.map((words) => words.filter((word, at) => isLineEnd(word, words[at + 1])));
+export function withOwnHyphens<T extends { words: Word[] }>(pages: readonly T[]): T[] {
+  const known = new Set(pages.flatMap(({ words }) => words.map(plain)));
+  const lineEnds = pages.map(({ words }) => words.filter((word, at) => isLineEnd(word, words[at + 1])));
   const ends = lineEnds.flat();
   const parted = ends.filter(({ text }) => OPEN.test(text));
   const places = lineEnds.flatMap((own) => [...new Set(own.map(({ x1 }) => Math.round(x1)))]);
@@ -26,13 +26,14 @@ export function withOwnHyphens(pages: readonly (readonly Word[])[]): Word[][] {
     const [start = '', ...others] = next.split('-');
     return known.has(`${plain(word)}-${next}`) || (others.length > 0 && known.has(start));
   };
-  return pages.map((own) =>
-    own.map((word, at) => {
-      const next = own[at + 1];
+  return pages.map((page) => ({
+    ...page,
+    words: page.words.map((word, at) => {
+      const next = page.words[at + 1];
       const hasHyphen = next && word.text.endsWith('-') && OPEN.test(word.text) && (hasOwn || isOwn(word, plain(next)));
       return hasHyphen ? { ...word, hasHyphen } : word;
     }),
-  );
+  }));
 }
 
 /** Whether a sentence goes on below a word, or in the next column. */

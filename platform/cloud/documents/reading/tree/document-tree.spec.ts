@@ -1,7 +1,8 @@
+import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import { expect, it } from 'vitest';
 import { PdfDocument } from '../../pdfium';
 import { drawnDocument, grid, textRows } from '../../testing/drawn-document';
-import { textOf } from '../texts/blocks';
+import { figuresIn, textOf } from '../texts/blocks';
 import type { Block } from '../texts/blocks';
 import { documentTree } from './document-tree';
 import { readPage } from '../pages/page-content';
@@ -79,6 +80,17 @@ it('parts the cells of a drawn table where only texts show its columns, or amoun
     ['Subtotal', '£ 100.00'],
     ['Tax', '£ 19.00'],
   ]);
+});
+
+it('keeps a flag in the cell of a table, however few parts it has', async () => {
+  const page = await drawnDocument([{ texts: [[60, 115, 'Ukraine']], lines: grid([50, 200, 350], 100, 2, 40) }]);
+  const file = await PDFDocument.load(page);
+  file.getPage(0).drawRectangle({ x: 210, y: 717, width: 45, height: 15, color: rgb(0, 0.3, 0.7) });
+  file.getPage(0).drawRectangle({ x: 210, y: 702, width: 45, height: 15, color: rgb(1, 0.8, 0) });
+  const document = PdfDocument.open(await file.save());
+  const { pages } = documentTree([document.page(0, readPage)]);
+  document.close();
+  expect(figuresIn(pages.flatMap(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks)))).toHaveLength(1);
 });
 
 it('parts the rows between two drawn lines that only part groups of them', async () => {

@@ -3,7 +3,6 @@ import { overlapAcross, widthOf } from '../../area';
 import type { Area } from '../../area';
 import { wordsIn } from '../texts/blocks';
 import type { Figure, Row, Table } from '../texts/blocks';
-import { withOwnHyphens } from '../texts/hyphens';
 import { withoutLeaders } from '../texts/leaders';
 import { joinWords } from '../lines';
 import type { PageContent } from '../pages/page-content';
@@ -39,8 +38,7 @@ const FULL = 0.7;
 /** The pages as one document: tables that go on over several are whole. */
 export function documentTree(found: readonly PageContent[]): DocumentTree {
   const numbered = withWholeNumbers(found.map(({ words }) => withoutLeaders(words)));
-  const words = withOwnHyphens(numbered);
-  const contents = found.map((page, index) => ({ ...page, words: words[index] ?? [] }));
+  const contents = found.map((page, index) => ({ ...page, words: numbered[index] ?? [] }));
   const readers = contents.map((page) => new PageReader(page));
   const running = runningLines(readers.map((reader) => reader.rest));
   readers.forEach((reader, index) => reader.leaveOut(running[index] as RunningLines));

@@ -48,12 +48,19 @@ export function figuresOn(
   const texts = words.filter((word) => /\p{L}{2}/u.test(word.text));
   // Beside them may be empty cells of their row.
   const written = grounds.filter((ground) => words.some((word) => holds(ground, word)));
+  const isOnGround = (area: Area): boolean => written.some((ground) => holds(ground, area));
   const empty = grounds.filter(
     (ground) => !written.some(({ y0, y1 }) => near(y0, ground.y0, 1) && near(y1, ground.y1, 1)),
   );
   const drawn = [...drawings.filter((drawing) => !texts.some((word) => holds(drawing, word))), ...empty];
   const parts = [
-    ...charts.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: undefined })),
+    ...charts.map((area) => ({
+      ...area,
+      color: undefined,
+      weight: FIGURES.leastParts,
+      gap: FIGURES.pictureGap,
+      cell: undefined,
+    })),
     ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
     ...drawn.map((area) => ({ ...area, weight: area.sides ?? 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
   ];
@@ -67,8 +74,10 @@ export function figuresOn(
       Math.max(shown.x0 - x0, shown.y0 - y0, x1 - shown.x1, y1 - shown.y1) < FIGURES.frameGap;
     const figure = around([shown, ...rules.filter(isSide)]);
     const weight = group.reduce((sum, part) => sum + part.weight, 0);
+    // A flag may have two parts. What lies behind all of the page can stay there, but not what the ground of a cell would hide.
+    const isFlag = new Set(group.map(({ color }) => color)).size > 1 && (!!group[0]?.cell || isOnGround(figure));
     const isSmall = Math.min(widthOf(figure), heightOf(figure)) < FIGURES.smallest;
-    if (weight < FIGURES.leastParts || isSmall) return [];
+    if ((weight < FIGURES.leastParts && !isFlag) || isSmall) return [];
     // A scan shows the text that was read from it.
     if (words.some((word) => word.isRead && holds(figure, word))) return [];
     const own = texts.filter((word) => holds(figure, word));
