@@ -8,8 +8,8 @@ import { LOCKED_EARLY } from './notes';
 import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE } from './questions';
 import type { QuestionRow } from './questions';
 import { planAfter } from './reply-plan';
-import { Asked, plain, withAnswer } from './replies';
-import type { Answered } from './replies';
+import { plain, withAnswer } from './replies';
+import type { Answered, Asked } from './replies';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import { textOn } from './topics';
@@ -52,12 +52,8 @@ function outcomesOf(messages: AssistantRequest['messages']): Outcome[] {
 
 /** What the person wants by now: what the last question was about, with its answer. */
 function wishOf(request: AssistantRequest): Answered {
-  const wish = plain(lastWish(request));
   const answered = outcomesOf(request.messages.slice(lastWishAt(request) + 1)).findLast(isAnswered);
-  if (!answered) return wish;
-  const { input, value } = answered;
-  const known = Asked.safeParse(input.asked).data ?? wish;
-  return withAnswer(known, input, [value.chosen].flat().map(String), request.blocks);
+  return answered ? withAnswer(answered.input, [answered.value.chosen].flat().map(String)) : plain(lastWish(request));
 }
 
 function answerWish(asked: Answered, request: AssistantRequest): Answer {
@@ -108,25 +104,22 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
 }
 
 function ask(
-  { question, multiple, options }: QuestionRow,
+  row: QuestionRow,
   { blocks }: AssistantRequest,
   reason = '',
-  { asked, offer }: { readonly asked?: Asked; readonly offer?: string | undefined } = {},
+  // A way out of a problem is asked for beside the wish that led there.
+  { asked, offer }: { readonly asked: Asked; readonly offer?: string | undefined } = { asked: plain('') },
 ): Answer {
-  const input = {
-    question,
-    ...(multiple && { multiple }),
-    options: options.map(({ label, means }) => {
-      const steps = means.map((each) => each.replace(/^\w+ /, ''));
-      const detail = blocks.flatMap(({ id, name }) => (steps.includes(id) ? name : [])).join(', ');
-      return { label, ...(detail && { detail }) };
-    }),
-    // The application leaves these alone.
-    asked,
-    offer,
-  };
+  const options = row.options.map((option) => {
+    const steps = option.means.map((each) => each.replace(/^\w+ /, ''));
+    const names = blocks.flatMap(({ id, name }) => (steps.includes(id) && !option.label.includes(name) ? name : []));
+    return names.length > 0 ? { ...option, detail: names.join(', ') } : option;
+  });
   // The application shows the answers alone, below this text.
-  return use([{ name: 'ask_question', input }], [reason, question].filter(Boolean).join('\n\n'));
+  return use(
+    [{ name: 'ask_question', input: { ...row, options, asked, offer } }],
+    [reason, row.question].filter(Boolean).join('\n\n'),
+  );
 }
 
 function use(calls: readonly Call[], text: string): Answer {

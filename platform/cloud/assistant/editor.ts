@@ -9,16 +9,7 @@ import type { Message } from './message';
 import * as notes from './notes';
 import * as questions from './questions';
 import { languagesIn } from './reading/languages';
-import {
-  faintIn,
-  hasLostPassword,
-  isAboutSome,
-  keepsApart,
-  letsOthersGo,
-  namesGroups,
-  namesSize,
-  wantsSharp,
-} from './reading/manner';
+import { faintIn, isAboutSome, letsOthersGo, namesGroups, namesSize, wantsSharp } from './reading/manner';
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
@@ -54,7 +45,6 @@ function wantedSteps(editing: Editing): string[] {
   const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].concat(
     isTooStrong && stands(WATERMARK) ? WATERMARK : [],
   );
-  const isApart = (id: string): boolean => id === 'merge-pdfs' && !stands(id) && keepsApart(message.text);
   // "The photos and the Word letter in one PDF"
   const isMixed =
     Math.max(chanceToStay(message, 'merge-pdfs'), chanceOf(message, 'What can become a PDF?')) > DOUBTFUL &&
@@ -66,7 +56,7 @@ function wantedSteps(editing: Editing): string[] {
     wanted.push('split-pdf');
   }
   const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
-  const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) && !isApart(id) ? id : []));
+  const ids = STEP_ROWS.flatMap(({ id }) => (all.includes(id) ? id : []));
   if (ids.length < 2) return ids;
   const placeOf = (id: string): number => editing.order.placeOf(id) ?? 0;
   // Only one of these can stand: the likelier.
@@ -96,10 +86,6 @@ function give(editing: Editing, id: string): void {
   if (editing.leftOut.has(id)) return;
   if (!stands(id) && (values['language'] === '' || (id === 'ocr-pdf' && !values['language'] && isUnread(message))))
     return;
-  if (id === 'unprotect-pdf' && !values['password'] && hasLostPassword(message.text)) {
-    told.push(textOn('What does unlocking need?'));
-    return;
-  }
   const blocker = stands(id) ? undefined : draft.blockerOf(id);
   if (blocker) {
     refuse(editing, id, blocker);

@@ -137,5 +137,5 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
     (isRemoval && !fresh
       ? trust > SURE
       : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY));
-  return isLikely ? { calls: [], notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
+  return isLikely ? { calls, notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
 }

@@ -8,16 +8,18 @@ export interface QuestionRow {
   /** Several answers can be right at once. */
   readonly multiple?: true;
   readonly options: readonly QuestionOption[];
-  /** What the numbers mean that somebody types instead; undefined for other words. */
-  readonly typed?: (answer: string) => string | undefined;
+  /** What the numbers mean that somebody types instead. */
+  readonly takes?: keyof typeof TYPED;
 }
 
-interface QuestionOption {
+export interface QuestionOption {
   readonly label: string;
   /** What it means for certain, by the labels of the examples. */
   readonly means: readonly string[];
   /** What it adds to the wish, as if it had been typed. */
   readonly says: string;
+  /** The steps' names, shown below the label. */
+  readonly detail?: string | undefined;
 }
 
 export const option = (label: string, ...means: readonly string[]): QuestionOption => ({ label, means, says: '' });
@@ -33,6 +35,24 @@ const PERSONAL = ['add redact-pdf', 'redact-pdf finder=extract-pii'];
 const CERTAIN = ['add redact-pdf', 'redact-pdf finder=extract-text-bounding-boxes'];
 
 const DIFFER = /\b(?:differ\w*|depends|var(?:y|ies))\b/i;
+/** What a typed answer adds to the wish; undefined for one that says something else. */
+export const TYPED = {
+  pages: (answer) =>
+    /^(?:pages? )?\d+(?:\s*(?:[-–,&+]|and|to)\s*\d+)*$/i.test(answer)
+      ? `pages ${answer.replace(/^pages? /i, '')}`
+      : undefined,
+  // "1 to 12" are as many files.
+  size: (answer) => {
+    const [, all, size] = /^(?:1 ?(?:-|–|to|till|until) ?(\d+)|(\d+|one)(?: pages?)?(?: each)?)$/i.exec(answer) ?? [];
+    if (all) return `one page each. ${all} pages`;
+    return size ? `${size} ${/^(?:1|one)$/i.test(size) ? 'page' : 'pages'} each` : DIFFER.test(answer) ? '' : undefined;
+  },
+  // "Between 4 and 9" is no length.
+  length: (answer) =>
+    /^(?:(?:they|it|all|each|always|has|have) )*(?:1 ?(?:-|–|to) ?)?(\d+)(?: pages?)?(?: each|, which makes \d+ files)?$/i
+      .exec(answer)?.[1]
+      ?.concat(' pages') ?? (/\d\D+\d/.test(answer) || DIFFER.test(answer) ? '0 pages' : undefined),
+} satisfies Record<string, (answer: string) => string | undefined>;
 
 export const REDACT_WHAT = ask(
   'What should be blacked out?',
@@ -51,10 +71,7 @@ export const WHICH_PAGES: QuestionRow = {
     'Which pages? Steps know them by their numbers alone. Pick them, or type theirs.',
     ...['Page 1', 'Page 2', 'Pages 1 and 2', 'Pages 2 and 3'].map((each) => words(each)),
   ),
-  typed: (answer) =>
-    /^(?:pages? )?\d+(?:\s*(?:[-–,&+]|and|to)\s*\d+)*$/i.test(answer)
-      ? `pages ${answer.replace(/^pages? /i, '')}`
-      : undefined,
+  takes: 'pages',
 };
 /** What most people want of a split: a file for each page, or for each person. */
 export const PART_SIZE: QuestionRow = {
@@ -65,11 +82,7 @@ export const PART_SIZE: QuestionRow = {
     words('3 pages', '3 pages each'),
     words('They differ: I’ll name the pages', ''),
   ),
-  typed: (answer) => {
-    const [, all, size] = /^(?:1 ?(?:-|–|to|till|until) ?(\d+)|(\d+|one)(?: pages?)?(?: each)?)$/i.exec(answer) ?? [];
-    if (all) return `one page each. ${all} pages`;
-    return size ? `${size} ${/^(?:1|one)$/i.test(size) ? 'page' : 'pages'} each` : DIFFER.test(answer) ? '' : undefined;
-  },
+  takes: 'size',
 };
 /** Nobody wants the same pages gone and in a file of their own. */
 export const STAY_OR_GO = ask(
@@ -98,11 +111,7 @@ export const howManyPages = (size: number, isCut = false, isAgain = false): Ques
     ...[2, 3, 4].map((parts) => words(`${parts * size} pages${isCut ? `, which makes ${parts} files` : ''}`)),
     words('They differ', '0 pages'),
   ),
-  // "Between 4 and 9" is no length.
-  typed: (answer) =>
-    /^(?:(?:they|it|all|each|always|has|have) )*(?:1 ?(?:-|–|to) ?)?(\d+)(?: pages?)?(?: each|, which makes \d+ files)?$/i
-      .exec(answer)?.[1]
-      ?.concat(' pages') ?? (/\d\D+\d/.test(answer) || DIFFER.test(answer) ? '0 pages' : undefined),
+  takes: 'length',
 });
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
@@ -122,9 +131,9 @@ export const INTO_WHAT = ask(
   option('PDF/A for archiving', 'add pdf-to-pdfa'),
 );
 
-export const OTHER = option('Something else');
-export const removalOf = (name: string): string => `Take out “${name}”`;
-export const isRemoval = (label: string): boolean => label.startsWith('Take out “');
+/** A question that can be picked as an answer. */
+const topic = (label: string): QuestionOption => option(label, label);
+export const OTHER = topic('Something else');
 /** What a few words may ask for. */
 const WHICH = ask(
   'Do you mean any of these? Pick all that fit.',
@@ -154,10 +163,10 @@ export const isTopic = (text: string): boolean => text in ANSWERS || text === OT
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
   const options = labels.flatMap((label): QuestionOption[] => {
-    if (label in ANSWERS) return [option(label)];
+    if (label in ANSWERS) return [topic(label)];
     const id = label.replace('remove ', '');
     return label !== id && rowOf(id)
-      ? [option(removalOf(draft.nameOf(id)))]
+      ? [option(`Take out “${draft.nameOf(id)}”`, label)]
       : WHICH.options.filter(({ means }) => means[0] === label);
   });
   return options.length > 0 ? { ...WHICH, multiple: true, options: [...options.slice(0, 4), OTHER] } : undefined;
@@ -185,16 +194,5 @@ export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', 'ru
 export const RESULTS_WHERE = ask(
   'Where should the results go?',
   option('A new folder called “Processed”', 'results-folder', 'run'),
-  words('A folder that I choose', 'Is anything missing?'),
+  option('A folder that I choose', 'Is anything missing?'),
 );
-
-/** What is offered beside the wish that led there. */
-const OFFERS = [FIX_LOCKED, FIX_LOCKED_EARLY, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
-/** Their answers complete the wish that left them open. */
-const QUESTIONS = [
-  ...[WHICH, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[WHICH_WAY, PART_SIZE, WHICH_PAGES, howManyPages(1), howManyPages(1, true, true), PAGES_OF_WHAT, STAY_OR_GO],
-];
-export const isOffer = (row: QuestionRow): boolean => OFFERS.includes(row);
-export const rowOn = (question: string): QuestionRow | undefined =>
-  [DO_THAT, ...OFFERS, ...QUESTIONS].find((row) => row.question === question);

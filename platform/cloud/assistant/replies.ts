@@ -1,11 +1,10 @@
 import * as z from 'zod';
-import { recordsIn } from './assistant-request';
-import type { AssistantBlock } from './assistant-request';
 import { LIKELY, SURE } from './certainty';
 import { isCommand } from './commands';
 import { read } from './meaning/reader';
 import { isDeed } from './meaning/sides';
-import { DO_THAT, NOT_NOW, OTHER, isOffer, isTopic, isRemoval, option, removalOf, rowOn } from './questions';
+import { DO_THAT, NOT_NOW, OTHER, TYPED, isTopic } from './questions';
+import type { QuestionOption } from './questions';
 import { asMeant } from './reading/corrections';
 import { placeOf } from './reading/page-numbers';
 import { dataIn } from './reading/personal-data';
@@ -47,83 +46,67 @@ export const plain = (text: string, picked: readonly string[] = []): Asked => ({
   left: [],
 });
 
-/** An option as it was shown. */
-interface Shown {
-  readonly label: string;
-  readonly detail: string;
-}
+/** A question with all that its answer needs: the application gives back what it was asked with. */
+const Question = z.object({
+  question: z.string(),
+  multiple: z.boolean().optional(),
+  options: z.array(z.object({ label: z.string(), detail: z.string().optional(), means: texts, says: z.string() })),
+  takes: z.enum(['pages', 'size', 'length']).optional(),
+  asked: Asked,
+  offer: z.string().optional(),
+});
 
-/** A wish together with the answer to the question that it left open. */
-export function withAnswer(
-  wish: Asked,
-  input: Readonly<Record<string, unknown>>,
-  answers: readonly string[],
-  blocks: readonly AssistantBlock[],
-): Answered {
-  const question = String(input['question']);
-  const row = rowOn(question);
-  const shown = recordsIn(input['options']).map(({ label, detail = '' }) => ({
-    label: String(label),
-    detail: String(detail),
-  }));
+/** What is wanted after an answer to a question. */
+export function withAnswer(input: unknown, answers: readonly string[]): Answered {
+  const known = Question.safeParse(input).data;
+  if (!known) return plain(sentences(...answers));
+  const { question, multiple, options, takes, asked } = known;
   const [typed = ''] = answers;
   const reply = asMeant(typed);
+  const pick = (...picked: readonly QuestionOption[]): Asked => withPicks(known, picked);
+  const shown = answers.flatMap((answer) => options.find(({ label }) => label === answer) ?? []);
+  if (shown.length === answers.length) return pick(...shown);
+  const says = takes && TYPED[takes](reply);
+  if (says !== undefined) return pick({ label: reply, means: [], says });
+  const real = options.filter(({ label }) => label !== NOT_NOW.label && label !== OTHER.label);
   // The second option, or the second page?
-  const isPage = /^[\d\s,.&-]+$/.test(reply) && /\bpages?\b/i.test(wish.text);
-  const isShown = (answer: string): boolean => shown.some(({ label }) => label === answer);
-  const labels = answers.every(isShown) ? answers : row?.typed || isPage ? undefined : namedIn(reply, shown);
-  const value = row?.typed?.(reply);
-  const pick = (picked: readonly string[]): Asked => withPicks(wish, input, picked, blocks);
-  if (labels || value !== undefined) return pick(labels ?? [reply]);
-  if (agrees(reply)) {
-    const real = shown.filter(isReal).map(({ label }) => label);
-    if (real.length === 1) return pick(real);
-    // Which of several, nobody can know.
-    return input['multiple'] === true ? { ...pick(real), mustShow: true } : wish;
-  }
+  const isPage = /^[\d\s,.&-]+$/.test(reply) && /\bpages?\b/i.test(asked.text);
+  const all = takes || isPage ? undefined : namedIn(reply, real);
+  const named = multiple || all?.length === 1 ? all : undefined;
+  // Nobody loses a step by a word before they have seen that.
+  if (named) return { ...pick(...named), mustShow: named.some(({ means }) => means.some(isRemoval)) };
+  // Which of several, nobody can know.
+  if (agrees(reply)) return real.length === 1 ? pick(...real) : multiple ? { ...pick(...real), mustShow: true } : asked;
   // "Yes, but keep the password" changes what was offered.
   const more = YES_AND.exec(reply)?.groups?.['more'];
   if (more ? !/^but\b/i.test(more) && REFUSES.test(more) && declines(more) : declines(reply)) return plain('');
-  if (row && isOffer(row)) {
-    return more ? { ...plain('', row.options[0]?.means), reply: more, isYes: true } : { ...plain(''), reply };
-  }
-  if (question !== DO_THAT.question) return { ...wish, reply };
+  const isOffer = question === DO_THAT.question;
+  if (more && real.length === 1) return { ...(isOffer ? asked : pick(...real)), reply: more, isYes: true };
   // What was picked before may be what is taken back.
-  return more ? { ...wish, reply: more, isYes: true } : { ...plain(sentences(wish.text, wish.details)), reply };
+  return { ...(isOffer ? plain(sentences(asked.text, asked.details)) : asked), reply };
 }
 
 function withPicks(
-  wish: Asked,
-  { question, offer }: Readonly<Record<string, unknown>>,
-  labels: readonly string[],
-  blocks: readonly AssistantBlock[],
+  { question, options, asked, offer }: z.infer<typeof Question>,
+  chosen: readonly QuestionOption[],
 ): Asked {
-  const row = rowOn(String(question));
-  const { options = [], typed } = row ?? {};
-  if (labels.includes(NOT_NOW.label)) return plain('');
-  if (row === DO_THAT) return { ...wish, mustShow: true, agreed: String(offer) };
-  // These say all by themselves.
-  const own = [
-    ...blocks.map(({ id, name }) => option(removalOf(name), `remove ${id}`)),
-    ...labels.filter(isTopic).map((topic) => option(topic, topic)),
-  ];
-  const chosen = labels.flatMap((answer) => [...own, ...options].find(({ label }) => label === answer) ?? []);
+  if (chosen.some(({ label }) => label === NOT_NOW.label)) return plain('');
+  if (question === DO_THAT.question) return { ...asked, mustShow: true, agreed: offer };
   const picked = chosen.flatMap(({ means }) => means);
-  if (row && isOffer(row)) return plain(chosen[0]?.says ?? '', picked);
-  const details = labels.map((answer) => chosen.find(({ label }) => label === answer)?.says ?? typed?.(answer));
   const left = options.flatMap(({ means }) => means).filter((label) => !picked.includes(label));
-  const isClear = chosen.length === labels.length && chosen.every((each) => own.includes(each));
+  // These say all by themselves.
+  const isClear = chosen.every(({ means }) => means.some((label) => isRemoval(label) || isTopic(label)));
   return {
-    ...wish,
-    text: isClear ? '' : wish.text,
-    details: isClear ? '' : sentences(wish.details, ...details),
-    settled: [...wish.settled, String(question)],
-    picked: [...wish.picked, ...picked],
-    left: picked.length > 0 ? [...wish.left, ...left] : wish.left,
+    ...asked,
+    text: isClear ? '' : asked.text,
+    details: isClear ? '' : sentences(asked.details, ...chosen.map(({ says }) => says)),
+    settled: [...asked.settled, question],
+    picked: [...asked.picked, ...picked],
+    left: picked.length > 0 ? [...asked.left, ...left] : asked.left,
   };
 }
 
-const isReal = ({ label }: Shown): boolean => label !== NOT_NOW.label && label !== OTHER.label;
+const isRemoval = (label: string): boolean => label.startsWith('remove ');
 
 /** How people take up what they are offered, instead of pressing its button. */
 const YES =
@@ -156,14 +139,14 @@ function declines(reply: string): boolean {
 }
 
 /** What says nothing of which option is meant. */
-const FILLING = 'the a an of them it this these those that one ones option number please pls just only yes ok'.split(
-  ' ',
-);
+const FILLING =
+  'the a an of them it this these those that one ones option number please pls just only yes ok pdf pdfs file files'.split(
+    ' ',
+  );
 
 /** The options that a reply names, and nothing else: "all of them", "the first one", "ocr and the password". */
-function namedIn(reply: string, shown: readonly Shown[]): string[] | undefined {
+function namedIn(reply: string, real: readonly QuestionOption[]): QuestionOption[] | undefined {
   if (REFUSES.test(reply)) return undefined;
-  const real = shown.filter(isReal);
   const parts = reply.toLowerCase().split(/[,;&+]|\band\b|\bplus\b/);
   const named = parts.flatMap((part) => {
     const [first, ...others] = wordsOf(part).filter((word) => !FILLING.includes(word));
@@ -173,13 +156,11 @@ function namedIn(reply: string, shown: readonly Shown[]): string[] | undefined {
     if (place !== undefined) return [real.slice(place, place + 1 || undefined)];
     const stems = [first, ...others].map(stemOf);
     // "Merge them" takes no merging out.
-    const found = real.filter(({ label, detail }) => {
+    const found = real.filter(({ label, detail = '', means }) => {
       const own = wordsOf(`${label} ${detail}`).map(stemOf);
-      return !isRemoval(label) && stems.every((stem) => own.includes(stem));
+      return !means.some(isRemoval) && stems.every((stem) => own.includes(stem));
     });
     return [found.length === 1 ? found : []];
   });
-  return named.length > 0 && named.every((each) => each.length > 0)
-    ? named.flat().map(({ label }) => label)
-    : undefined;
+  return named.length > 0 && named.every((each) => each.length > 0) ? named.flat() : undefined;
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AssistantRequest } from './assistant-request';
 import { Draft } from './draft';
 import { read } from './meaning/reader';
@@ -14,7 +15,7 @@ interface Reading extends Plan {
 
 const isEmpty = ({ text, picked }: Asked): boolean => text === '' && picked.length === 0;
 const isSame = (one: Plan, other: Plan | undefined): boolean =>
-  one.question?.question === other?.question?.question && one.offer === other?.offer;
+  one.question?.question === other?.question?.question && isDeepStrictEqual(one.calls, other?.calls);
 
 /** What is to be done by now; nothing where a reply asks for nothing. */
 export function planAfter({ reply, isYes, ...wish }: Answered, request: AssistantRequest): Reading | undefined {
@@ -22,10 +23,13 @@ export function planAfter({ reply, isYes, ...wish }: Answered, request: Assistan
   if (reply === undefined) return isEmpty(wish) ? undefined : readAs(wish);
   const before = isEmpty(wish) ? undefined : readAs({ ...wish, mustShow: true });
   // "The phone numbers too" says little without the wish, and "rather merge them" says all.
-  const plans = [{ ...wish, text: sentences(wish.text, reply) }, plain(reply)]
+  const plans = [{ ...wish, text: sentences(wish.text, reply) }, ...(isYes ? [] : [plain(reply)])]
     .map((asked) => readAs({ ...asked, mustShow: true }))
     .filter((plan) => !isSame(plan, before));
-  const next = plans.find(({ offer }) => offer) ?? (before?.offer ? undefined : plans.find(({ question }) => question));
+  const next =
+    // What is still to be asked about all that is wanted comes before a part of it.
+    plans.find(({ offer, question }) => offer ?? (question && !question.multiple)) ??
+    (before?.offer ? undefined : plans.find(({ question }) => question));
   if (next) return next;
   const { standing } = new Draft(request);
   const message = { ...wish, text: reply, standing, readings: read(reply, standing), isReply: true };

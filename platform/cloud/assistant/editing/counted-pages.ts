@@ -15,9 +15,6 @@ const ALL_OTHERS: Readonly<Record<string, RegExp>> = {
     /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|rid of) (?:out |off |away )?(?:all|everything|every page|the (?:rest|others?))\b/i,
   'split-pdf': /\b(?:all (?:the )?(?:others?|pages|but|except|apart)|everything|every page|the (?:rest|others?))\b/i,
 };
-/** "The last flat", "the last two years" */
-const NO_PAGE = /^ (?!(?:pages?|ones?|sheets?|sides?|also|from|please)\b)\p{L}{4,}/iu;
-
 /** Steps know pages by their numbers alone: the last one, or all but the first, follow from how many there are. */
 export function withNumbers(
   editing: Editing,
@@ -34,7 +31,7 @@ export function withNumbers(
     if (each.slot.isGone && !stands) return [];
     // "The last 2 pages" are more than the last.
     const several = endIn(text.slice(each.start)).map(String);
-    return several.length > 0 ? { ...each, values: several } : NO_PAGE.test(text.slice(each.end)) ? [] : each;
+    return several.length > 0 ? { ...each, values: several } : each;
   });
   const isOpen = !found.some(isPage);
   const excepted = isOpen ? exceptedIn(text) : [];

@@ -20,11 +20,6 @@ export const namesGroups = says(
   /\b(?:one|1|own) (?:pdf|file|document) (?:per|for (?:each|every))\b(?! (?:day|night|shift|week|month|quarter|year)\b)/i,
 );
 
-/** "One for each photo", "but not all together" */
-export const keepsApart = says(
-  /\b(?:one|1|own) (?:(?:pdf|file|document|one) )?(?:per|for (?:each|every)) (?:photo|picture|pic|image|scan|file|document|one)\b|\bnot (?:all )?(?:together|in one)\b|\beach (?:one )?(?:(?:to )?become|gets?|as|into|in) (?:an?|its own) (?:pdf|file|document)\b/i,
-);
-
 /** "Keep page 1 and delete the rest" */
 export const letsOthersGo = says(
   /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|scrap) (?:out |off |away )?(?:all )?the (?:rest|others?)\b|\bthe (?:rest|others?) (?:\w+ )?(?:go(?:es)?|gone|away|deleted|removed)\b/i,
@@ -43,11 +38,6 @@ export const wantsSharp = says(
 
 /** "Below 5 MB" */
 export const namesSize = says(/\b\d+ ?(?:[kmg]b?|(?:mega|kilo)\w*)\b|\b(?:limit|maximum|max)\b/i);
-
-/** "Nobody here knows the password", "we lost the code": then nothing opens them. */
-export const hasLostPassword = says(
-  /\b(?:nobody|no ?one|none of us|no longer|no idea|never|not|cannot|\w+n['’]?t|dont|doesnt|cant|didnt)\b(?: (?!(?:want|need|like|has to|have to)\b)[\w'’]+){0,4}? (?:knows?|knew|remembers?|recalls?|finds?|ha(?:s|ve|d)|got|what) (?:(?:the|its|their|his|her|that|any|what|which) )*(?:password|passcode|code|pin)\b|\b(?:lost|forg[eo]t\w*|missing) (?:[\w'’]+ ){0,3}(?:password|passcode|code|pin)\b|\b(?:password|passcode|code|pin) (?:\w+ ){0,2}(?:lost|forgotten|missing|unknown|gone)\b/i,
-);
 
 /** "Half of them are upside down" */
 export const isAboutSome = says(/\b(?:half|some|a few|most|several|only the|every (?:other|second))\b/i);
