@@ -219,6 +219,13 @@ export const STATES: Readonly<Record<string, State>> = {
       await describe(page, 'Make the scans searchable, remove the bank details and save one PDF per supplier');
     },
   },
+  'home-locked': {
+    at: '/home',
+    answers: {
+      ...stored(STORED_WORKFLOWS, { watchFolders: WATCHES }),
+      'auth:status': { ...SIGNED_OUT, error: 'Locked', reason: 'locked' },
+    },
+  },
   'home-paused': { at: '/home', answers: { 'watch:is-paused': true } },
   'home-files-arrived': recorded(
     [{ ...RUNS.waiting, attempt: { ...RUNS.waiting.attempt, reason: 'not-now' } }],

@@ -150,13 +150,12 @@ export function leaveToNewerRun(run: RunHistoryEntry, names: ReadonlySet<string>
   if (!unfinishedFiles || taken.length === 0) return run;
   const { count, merged, dataRows } = unfinishedFiles;
   // Running a template again makes the documents of all rows that were left.
-  if (dataRows || taken.length === unfinishedFiles.fileNames.length) {
-    return withoutNames({ ...run, takenUp: dataRows ? count : takenUp + taken.length });
-  }
+  if (dataRows) return withoutNames({ ...run, takenUp: count });
   const fileNames = unfinishedFiles.fileNames.filter((name) => !names.has(name));
   // Whoever mends the others wants them merged with these as well.
   const left = { ...unfinishedFiles, fileNames, ...(merged && { merged: [...merged, ...taken] }) };
-  return { ...run, unfinishedFiles: left, takenUp: takenUp + taken.length };
+  const rest = { ...run, unfinishedFiles: left, takenUp: takenUp + taken.length };
+  return fileNames.length > 0 ? rest : withoutNames(rest);
 }
 
 /** The runs to store: the newest ones, and each older one that has documents left, which would be forgotten. */
