@@ -22,7 +22,9 @@ it('changes nothing of what pages show of strips, of pictures with a matte, and 
     .toBuffer();
   const addPicture = async (top: number, height: number, entries: object = {}) => {
     const part = sharp(drawn).extract({ left: 0, top, width: SIDE, height });
-    const jpeg = await part.jpeg({ quality: 98 }).toBuffer();
+    // Phones often leave out the mark at the end.
+    const file = await part.jpeg({ quality: 98 }).toBuffer();
+    const jpeg = height === SIDE ? file.subarray(0, -2) : file;
     const size = { Width: SIDE, Height: height, BitsPerComponent: 8, ColorSpace: 'DeviceRGB' };
     const dict = { Type: 'XObject', Subtype: 'Image', ...size, Filter: 'DCTDecode', ...entries };
     return context.register(context.stream(jpeg, dict));
