@@ -23,9 +23,8 @@ export interface PageObject {
 export const isInvisible = (text: number): boolean => lib.FPDFTextObj_GetTextRenderMode(text) === 3;
 
 const SAME: Matrix = [1, 0, 0, 1, 0, 0];
-const MAX_DEPTH = 8;
 /** A map may have millions, a hostile page any number. */
-const MAX_OBJECTS = 200_000;
+export const MAX_OBJECTS = 200_000;
 /** Of a path that cuts off texts: a cell has no more, and thousands of texts may share it. */
 const MOST_TEXT_POINTS = 20;
 
@@ -38,7 +37,7 @@ export function objectsOf(page: PdfPage): PageObject[] {
     const matrix = combine(matrixOf(handle), outer);
     const object = { handle, type, matrix, bounds: boundsOf(handle, outer), outer, form, depth };
     found.push(object);
-    if (type !== OBJECT.form || depth === MAX_DEPTH) return;
+    if (type !== OBJECT.form) return;
     const count = lib.FPDFFormObj_CountObjects(handle);
     for (let index = 0; index < count; index += 1)
       visit(lib.FPDFFormObj_GetObject(handle, index), matrix, depth + 1, object);
@@ -80,13 +79,13 @@ export const pointOf = (segment: number): [x: number, y: number] =>
   });
 
 /** These objects and those in their forms; much faster than to look at each. */
-export function* handlesOf(count: number, objectAt: (index: number) => number, depth = 0): Generator<number> {
+export function* handlesOf(count: number, objectAt: (index: number) => number): Generator<number> {
   for (let index = 0; index < Math.min(count, MAX_OBJECTS); index += 1) {
     const object = objectAt(index);
     yield object;
-    if (depth === MAX_DEPTH || lib.FPDFPageObj_GetType(object) !== OBJECT.form) continue;
+    if (lib.FPDFPageObj_GetType(object) !== OBJECT.form) continue;
     const parts = lib.FPDFFormObj_CountObjects(object);
-    yield* handlesOf(parts, (part) => lib.FPDFFormObj_GetObject(object, part), depth + 1);
+    yield* handlesOf(parts, (part) => lib.FPDFFormObj_GetObject(object, part));
   }
 }
 

@@ -5,6 +5,7 @@ import { lib } from '../pdfium';
 import type { Box, Character, PdfPage, Picture } from '../pdfium';
 import { picturesOf } from '../pictures/shown-pictures';
 import { withEvenLight } from './even-light';
+import { showsLetters } from './letter-rows';
 import { flatPicture, scaled } from './picture-parts';
 import { lettersOf, lettersOnScans, readableLetters } from './scan';
 import { slantOf } from './slant';
@@ -14,6 +15,8 @@ const DPI = 300;
 const MOST_ENLARGED = 2.5;
 /** Nobody could read a scan with fewer dots to an inch: its letters are those of a sharper mask. */
 const LEAST_READABLE = 50;
+/** Enough to see whether there are letters. */
+const QUICK_LOOK = 0.5;
 
 export interface PageImage {
   /** Gray, with straight lines. */
@@ -25,13 +28,16 @@ export interface PageImage {
   toPage: Matrix[];
 }
 
-/** These places of the page as Tesseract reads them best. Letters that are text already aren't shown. */
+/**
+ * These places of the page as Tesseract reads them best. Letters that are text already aren't shown; undefined where a page with text
+ * shows no others there.
+ */
 export async function pageImage(
   draw: <T>(use: (page: PdfPage) => T) => T,
   places: readonly Box[],
   everything: boolean,
-): Promise<PageImage> {
-  const { drawn, scale, dpi, toPage } = draw((page) => {
+): Promise<PageImage | undefined> {
+  const { drawn, scale, dpi, toPage, hasText } = draw((page) => {
     const [scan, ...layers] = picturesOf(page).filter(
       ({ width, height }) => width * height > (page.width * page.height) / 2,
     );
@@ -48,8 +54,15 @@ export async function pageImage(
     const [left, top] = part.corner;
     const below = picture.height - top - part.height;
     const partToShown: Matrix = [1, 0, 0, 1, (left * 72) / dpi, (below * 72) / dpi];
-    return { drawn: part, scale: wanted / dpi, dpi: wanted, toPage: [shownToPage, partToShown] };
+    return {
+      drawn: part,
+      scale: wanted / dpi,
+      dpi: wanted,
+      toPage: [shownToPage, partToShown],
+      hasText: letters.length > 0,
+    };
   });
+  if (hasText && !showsLetters(await scaled(drawn, QUICK_LOOK))) return undefined;
   // The rotation has to see the picture that was cut, not the rows behind it.
   const picture = await scaled(await flatPicture(imageOf(drawn)), scale);
   const angle = slantOf(withEvenLight(picture), dpi);

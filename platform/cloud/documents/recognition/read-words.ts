@@ -7,9 +7,9 @@ import { around, heightOf, holds, near, overlapAcross, overlapDown, sizeOf, widt
 import type { Area } from '../area';
 import { median } from '../usual-values';
 import { withBullets } from './bullets';
-import { checkedWords } from './checked-words';
+import { checkedWords, isDoubtful } from './checked-words';
 import { marked, withDoubts } from './doubts';
-import { cleanPicture } from './clean-picture';
+import { cleanPicture, shadesOf } from './clean-picture';
 import { withEvenLight } from './even-light';
 import { looseLines } from './loose-lines';
 import { withOwnLetters } from './own-letters';
@@ -33,8 +33,13 @@ const SURE_ALONE = 60;
 const SURE_OF_LINE = 65;
 const SURE_OF_SIGN = 85;
 const SURE_OF_SHORT = 50;
+/** How many words may be doubtful, and the share of a page's, before it is read with the list of words: that takes longer. */
+const FEWEST_DOUBTFUL = 5;
+const MOST_DOUBTFUL = 0.05;
 /** Of 255. Paper and JPEG differ by less, and Tesseract reads hundreds of words into a page of nothing else. */
 const FAINTEST = 14;
+/** How far the dots of rough paper are from its shade. */
+const GRAIN = 24;
 /** The share of its height that two words of one row share. */
 const MOST = 0.7;
 /** What belongs to a letter, of 255. */
@@ -96,6 +101,9 @@ export async function readWords(
     if (other !== turns && certaintyOf(again.words.flat()) <= certaintyOf(page.words.flat())) break;
     [turns, upright, page, { picture, lines }] = [other, turned, again, clean];
   }
+  const doubtful = page.words.flat().filter(isDoubtful).length;
+  if (turns === 0 && doubtful > Math.max(FEWEST_DOUBTFUL, MOST_DOUBTFUL * page.words.flat().length))
+    page = await runTesseract([picture], dpi, model, 'upright columns');
   const spots = spotsIn(picture, INK);
   const read = withOwnLetters(page.words.flat().filter(isLevel), spots);
   const found = await withLooseWords(read, spots, picture, dpi, model, marksDoubt);
@@ -228,17 +236,19 @@ function inked(word: Word, spots: readonly Spot[]): Word {
 /** Clean paper has lost what is hardly darker than its ground, or lighter: the scan itself still shows it. */
 async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number, model: string): Promise<Word[]> {
   const words = [...known];
+  const smooth = await flatPicture(imageOf(scan).median());
+  const paper = median(shadesOf(smooth.data, smooth.width, smooth.height, 0.5).flat());
+  // Else each grain is read as a word, which takes a minute.
+  smooth.data.forEach((dot, at) => Math.abs(dot - paper) < GRAIN && (smooth.data[at] = paper));
   for (const [division, least] of [
     ['columns of a scan', SURE_IN_LINE],
     ['words of a scan', SURE_ALONE],
   ] as const) {
-    const rest = { ...scan, data: Buffer.from(scan.data) };
-    if (division === 'words of a scan') {
-      for (const { x0, y0, x1, y1 } of words)
-        for (let y = y0; y < y1; y += 1) rest.data.fill(255, y * scan.stride + x0, y * scan.stride + x1);
-    }
-    const { words: read } = await runTesseract([rest], dpi, model, division);
     const sure = words.filter(({ confidence }) => confidence >= SURE_ALONE);
+    const rest = { ...smooth, data: Buffer.from(smooth.data) };
+    for (const { x0, y0, x1, y1 } of sure)
+      for (let y = y0; y < y1; y += 1) rest.data.fill(paper, y * rest.stride + x0, y * rest.stride + x1);
+    const { words: read } = await runTesseract([rest], dpi, model, division);
     const pale = (read[0] ?? []).filter((word) => isSure(least)(word) && !isCovered(word, sure));
     words.push(...pale.map((word) => ({ ...word, line: `${division} ${word.line}` })));
   }
@@ -323,7 +333,7 @@ async function turnsOf(reading: Buffer, words: readonly Word[]): Promise<number>
     const turns = (Math.round(Math.atan2(Number(sin), Number(cos)) / (Math.PI / 2)) + 4) % 4;
     counts[turns] = (counts[turns] ?? 0) + 1;
   }
-  const isAcross = words.filter(isLevel).length > words.length / 2;
+  const isAcross = words.filter(isLevel).length >= words.length / 2;
   const possible = isAcross ? [0, 2] : [1, 3];
   return possible.reduce((most, turns) => ((counts[turns] ?? 0) > (counts[most] ?? 0) ? turns : most));
 }

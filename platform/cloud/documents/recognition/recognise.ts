@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { availableParallelism } from 'node:os';
+import { PDFName } from '@cantoo/pdf-lib';
 import { mapAtOnce } from '../at-once';
 import { openForEditing, saveEdited } from '../editing';
 import { layBeneath, turnContent } from '../layers';
@@ -19,6 +20,8 @@ const MAX_AT_ONCE = 3;
 const TRIAL_PAGES = 8;
 /** In radians: what lies straighter is straight. */
 const LEAST_ANGLE = 0.0005;
+/** What switches layers off. */
+const SWITCHES = PDFName.of('OCProperties');
 
 interface RecognitionOptions {
   /** As the request names it; those with Latin letters are all read alike. */
@@ -56,6 +59,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     progress = () => undefined,
   } = options;
   const source = PdfDocument.open(bytes);
+  let drawn = source;
   try {
     const scans = Array.from({ length: source.pageCount }, (_, index) => index)
       .filter((index) => pages?.includes(index) ?? true)
@@ -69,6 +73,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
 
     const model = await installedModel(language);
     const document = await openForEditing(bytes);
+    if (everything && document.catalog.delete(SWITCHES)) drawn = PdfDocument.open(await saveEdited(document));
     const started = performance.now();
     let done = 0;
     // The same picture on several pages, such as a letterhead, is only read once.
@@ -83,14 +88,14 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
       return words;
     };
     await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
-      const image = await pageImage((use) => source.page(index, use), places, everything || !!anew?.has(index));
-      const layers = await readOnce(image);
+      const image = await pageImage((use) => drawn.page(index, use), places, everything || !!anew?.has(index));
+      const layers = image ? await readOnce(image) : [];
       for (const { document: words, toPicture } of layers) {
         const [layer] = await document.embedPdf(words);
-        if (layer) layBeneath(document, index, layer.ref, [...image.toPage, toPicture]);
+        if (image && layer) layBeneath(document, index, layer.ref, [...image.toPage, toPicture]);
       }
       const [upright] = layers;
-      if (upright) {
+      if (image && upright) {
         const angle = image.angle - Math.atan(upright.slope);
         const [place] = places;
         // A page with letters of its own is a drawn one: only its photograph seems to lie askew.
@@ -104,6 +109,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     });
     return await saveEdited(document);
   } finally {
+    if (drawn !== source) drawn.close();
     source.close();
   }
 }

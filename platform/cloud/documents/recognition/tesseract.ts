@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { runProgram } from '../programs';
 import type { Picture } from '../pdfium';
 import { heightOf, overlapAcross, overlapDown } from '../area';
@@ -19,8 +19,8 @@ export interface Word extends Area {
 }
 
 /**
- * Tesseract's ways of dividing a picture: in columns, once it knows which way up it is, the same upright, or not at all; and of
- * a scan that wasn't cleaned in columns, or in words wherever they stand.
+ * Tesseract's ways of dividing a picture: in columns, once it knows which way up it is, the same upright and with its list of words, or
+ * not at all; and of a scan that wasn't cleaned in columns, or in words wherever they stand.
  */
 type Division = 'columns' | 'upright columns' | 'line' | 'columns of a scan' | 'words of a scan';
 /** On clean paper, all that is a little darker than what surrounds it is a letter, also beside black ones. */
@@ -84,7 +84,8 @@ async function readPictures(
   const result = join(folder, 'result');
   await writeFile(list, `${paths.join('\n')}\n`);
   const isLine = division === 'line';
-  await putQuickModel(model, folder);
+  const isQuick = division !== 'upright columns';
+  if (isQuick) await putQuickModel(model, folder);
   const settings = {
     tessedit_create_tsv: 1,
     ...(!isLine && { tessedit_create_pdf: 1, textonly_pdf: 1 }),
@@ -92,7 +93,7 @@ async function readPictures(
     tessedit_char_blacklist: STRANGE,
   };
   const args = [
-    ...['--tessdata-dir', folder, '-l', basename(model, '.traineddata')],
+    ...['--tessdata-dir', isQuick ? folder : dirname(model), '-l', basename(model, '.traineddata')],
     ...['--dpi', String(Math.round(dpi)), ...DIVISIONS[division].split(' ')],
     ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]),
   ];
