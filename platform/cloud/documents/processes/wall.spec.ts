@@ -58,7 +58,7 @@ print "network\\n" if IO::Socket::INET->new('127.0.0.1:${port}');
 print "socket\\n" if \`cat /proc/net/unix\` =~ /${mark}/;
 print "settings\\n" if open my $file, '>>', '/proc/sys/kernel/core_pattern';
 print "application\\n" if open my $file, '>>', $0;
-print "processes\\n" if \`cat /proc/[0-9]*/cmdline\` =~ /vitest/;
+print "processes\\n" if \`ls -d /proc/[0-9]*/root'${places[0]}'\`;
 mkdir '/tmp/cell';
 exec qw(unshare --user --map-root-user perl -e), q(chroot '/tmp/cell' or print 'no cell'; chdir '..' for 1 .. 99; chroot '.'; exec 'find', qw(/ -path /usr -prune -o -name *${mark}* -print));
 `;

@@ -1,15 +1,25 @@
 import { execFile } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
+/** The application's own package. */
+const LIBRARY = '@orvend/paxlin';
+
 const readable = (place: string): string[] => ['--ro-bind-try', place, place];
 
-const WALL = [
+/** Kinds of disks that every computer shows there. */
+const COVERED = /^(\S+ ){4}\/proc\/(?!sys\/fs\/binfmt_misc |fs\/nfsd )/m;
+
+/** Where the system covers parts of /proc, as in a container, it allows no other one: the names of all processes stay. */
+const processes = (): string[] =>
+  COVERED.test(readFileSync('/proc/self/mountinfo', 'utf8')) ? ['--bind', '/proc', '/proc'] : ['--proc', '/proc'];
+
+const wall = (): string[] => [
   ...['bwrap', '--unshare-all', '--die-with-parent', '--as-pid-1'],
   // Chromium can't shut itself off for root.
   ...['--unshare-user', '--uid', '1000', '--gid', '1000'],
@@ -18,7 +28,7 @@ const WALL = [
   ...['/var/cache/fontconfig', '/var/lib/ghostscript', '/var/lib/libreoffice'].flatMap(readable),
   ...['bin', 'lib', 'lib64', 'sbin'].flatMap((name) => ['--symlink', `usr/${name}`, `/${name}`]),
   // Root could change the system's settings there.
-  ...['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'],
+  ...['--dev', '/dev', ...processes(), '--ro-bind', '/proc/sys', '/proc/sys'],
 ];
 
 /**
@@ -26,12 +36,13 @@ const WALL = [
  * the request's folders, `temporary` as /tmp; no other file, no other process and no network, whatever it starts.
  */
 export function wallFor(program: string, temporary: string, folders: readonly string[]): string[] {
-  const packages = createRequire(program).resolve.paths('zod')?.find(existsSync);
-  // A link among the packages leads to the PDF library.
-  const application = packages ? [packages, realpathSync(join(packages, '@orvend/paxlin'))] : [];
+  const packages = createRequire(program).resolve.paths(LIBRARY) ?? [];
+  // It lies elsewhere, and only a link to it among the packages.
+  const library = packages.map((folder) => join(folder, LIBRARY)).find(existsSync);
+  const application = library ? [join(library, '../..'), realpathSync(library)] : [];
   return [
     // First, since the application may lie below /tmp as well.
-    ...[...WALL, '--bind', temporary, '/tmp', '--chdir', '/tmp'],
+    ...[...wall(), '--bind', temporary, '/tmp', '--chdir', '/tmp'],
     ...[process.execPath, dirname(program), ...application].flatMap(readable),
     ...folders.flatMap((folder) => ['--bind', folder, folder]),
   ];
@@ -39,7 +50,7 @@ export function wallFor(program: string, temporary: string, folders: readonly st
 
 /** Whether the system allows it now. */
 export function wallStands(): Promise<boolean> {
-  const [command = '', ...args] = WALL;
+  const [command = '', ...args] = wall();
   return promisify(execFile)(command, [...args, 'true']).then(
     () => true,
     () => false,
