@@ -21,6 +21,6 @@ export async function protectionMissing(): Promise<DocumentError> {
   }
   return new DocumentError(
     'ProtectionMissing',
-    `${detail} It needs user namespaces with a /proc of their own; a container may have to get them.`,
+    `${detail} It needs user namespaces; a container may have to get them.`,
   );
 }
