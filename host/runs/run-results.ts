@@ -53,9 +53,6 @@ const NOTES_BYTES = 300;
 /** The notes on results that have to go as soon as their drive is there. */
 const LEFT = 'left';
 
-/** The results that belong together, by their paths. */
-type ResultSet = Map<string, Line>;
-
 /**
  * Moves results into their folder, and before each move writes a note into the data folder. After a crash, the next
  * launch learns from the notes which documents and data rows of a run are done.
@@ -147,7 +144,9 @@ export class RunResults {
 
   /** Called once History contains the end of the run. */
   async forget(runId: string): Promise<void> {
-    this.#close(runId);
+    const open = this.#files.get(runId);
+    this.#files.delete(runId);
+    if (open) closeSync(open.file);
     this.#moving.delete(runId);
     await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
   }
@@ -188,12 +187,6 @@ export class RunResults {
     return notes;
   }
 
-  #close(runId: string): void {
-    const open = this.#files.get(runId);
-    this.#files.delete(runId);
-    if (open) closeSync(open.file);
-  }
-
   /** Answers what the run has completed, and the results of documents that it has completed in part. */
   async #settle(runId: string): Promise<{ done: readonly ResultSource[]; left: readonly Line[] }> {
     this.#cutOff.add(runId);
@@ -201,7 +194,9 @@ export class RunResults {
     const done: ResultSource[] = [];
     const left: Line[] = [];
     for (const results of await this.#setsOf(runId)) {
-      const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isThere(one)));
+      const there = await Promise.all(
+        results.map(async (one) => one.state === 'saved' || (await this.#stateOf(one.path)) === one.file),
+      );
       const last = results.find(({ completes }) => completes);
       if (last?.completes && !there.includes(false)) {
         done.push(...last.completes);
@@ -217,9 +212,10 @@ export class RunResults {
 
   async #remove(result: Line): Promise<void> {
     await this.#removeCopy(result);
+    const found = await this.#stateOf(result.path);
     // On disks without hard links, an empty file holds the name until the copy takes it.
-    const holdsName = result.state === 'naming' && (await this.#stateOf(result.path)).startsWith('0 ');
-    if (holdsName || (await this.#isThere(result))) await this.#unlink(result.path);
+    const holdsName = result.state === 'naming' && found.startsWith('0 ');
+    if (holdsName || found === result.file) await this.#unlink(result.path);
   }
 
   async #removeCopy({ path, unfinished }: Line): Promise<void> {
@@ -229,10 +225,6 @@ export class RunResults {
   async #unlink(path: string): Promise<void> {
     if (await this.guard.allowsEntry(path).catch(() => false))
       await withEntry(this.guard, path, unlink, path).catch(() => undefined);
-  }
-
-  async #isThere({ path, file }: Line): Promise<boolean> {
-    return file !== undefined && (await this.#stateOf(path)) === file;
   }
 
   #stateOf(path: string): Promise<string> {
@@ -248,7 +240,7 @@ const folderMissing = (): RequestError =>
 
 /** The last note about each result, in sets. Lines that were cut off are ignored. */
 function setsIn(text: string): Line[][] {
-  const sets = new Map<number, ResultSet>();
+  const sets = new Map<number, Map<string, Line>>();
   for (const written of text.split('\n')) {
     const note = readJson(written, line);
     if (!note) continue;
