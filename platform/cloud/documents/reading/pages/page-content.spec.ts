@@ -138,3 +138,9 @@ it('sees the lines of a table in its head as well, whose ground has their color,
   expect([across.length, ...down.map(({ from }) => Math.round(from))]).toEqual([3, 140, 140, 140]);
   expect((await readContent(`1 1 1 RG ${lines}`)).down).toEqual([]);
 });
+
+it('reads letters once that are drawn one by one, with a shadow', async () => {
+  const letters = (by: number): string =>
+    [100, 107.5, 113.5, 119].map((x, at) => text(x + by, 400 - by, 'Rosa'.charAt(at))).join('');
+  expect(await wordsIn(`0.7 g ${letters(2)} 0 g ${letters(0)}`)).toBe('Rosa');
+});

@@ -1,5 +1,6 @@
 import type { PdfPage } from '../../pdfium';
-import { removeShadows, shadowsOn } from '../letters/shadows';
+import { withoutShadows } from '../letters/shadows';
+import type { Shadows } from '../letters/shadows';
 import { withDrawnLetters } from './drawn-letters';
 import { onGrounds } from './grounds';
 import type { Word } from '../lines';
@@ -25,9 +26,9 @@ export interface PageContent extends Shapes {
 /** Whether the page stays the scan that it was: its words are there to be found and copied. */
 export const isPicture = ({ words }: Pick<PageContent, 'words'>): boolean => words.some(({ font }) => font.isHidden);
 
-export function readPage(page: PdfPage): PageContent {
-  const shadows = shadowsOn(page);
-  removeShadows(shadows);
+export const readPage = (page: PdfPage): PageContent => withoutShadows(page, (shadows) => contentOf(page, shadows));
+
+function contentOf(page: PdfPage, shadows: Shadows): PageContent {
   const seen = seenLetters(page);
   const upright = uprightOf(page, seen);
   const { characters, drawings } = withDrawnLetters(page, seen, upright);

@@ -5,6 +5,7 @@ import { around, heightOf, levelOf, overlapAcross, overlapDown, widthOf } from '
 import type { Area } from '../../area';
 import { uprightOf } from '../upright';
 import type { BoundingBox, Upright } from '../upright';
+import { isShadow, withoutShadows } from '../letters/shadows';
 import { spelledWords } from '../letters/words';
 import type { SpelledWord } from '../letters/words';
 
@@ -50,8 +51,10 @@ interface Piece extends TextLine {
   above?: readonly string[];
 }
 
-export function pageText(page: PdfPage): PageText {
-  const characters = withAccents(page.characters());
+export const pageText = (page: PdfPage): PageText => withoutShadows(page, () => readText(page));
+
+function readText(page: PdfPage): PageText {
+  const characters = withAccents(page.characters().filter((letter) => !isShadow(letter)));
   const upright = uprightOf(page, characters);
   const letters: Letter[] = [];
   const pieces: Piece[] = [];
