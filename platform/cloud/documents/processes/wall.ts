@@ -12,10 +12,10 @@ const LIBRARY = '@orvend/paxlin';
 
 const readable = (place: string): string[] => ['--ro-bind-try', place, place];
 
-/** Kinds of disks that every computer shows there. */
+/** What lies over a part of /proc, beside the two that ordinary computers have there. */
 const COVERED = /^(\S+ ){4}\/proc\/(?!sys\/fs\/binfmt_misc |fs\/nfsd )/m;
 
-/** Where the system covers parts of /proc, as in a container, it allows no other one: the names of all processes stay. */
+/** Where something does, as in a container, the system allows no other /proc: the names of all processes stay visible. */
 const processes = (): string[] =>
   COVERED.test(readFileSync('/proc/self/mountinfo', 'utf8')) ? ['--bind', '/proc', '/proc'] : ['--proc', '/proc'];
 
