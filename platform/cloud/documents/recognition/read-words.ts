@@ -34,7 +34,7 @@ const SURE_OF_LINE = 65;
 const SURE_OF_SIGN = 85;
 const SURE_OF_SHORT = 50;
 /** How many words may be doubtful, and the share of a page's, before it is read with the list of words: that takes longer. */
-const FEWEST_DOUBTFUL = 5;
+const FEWEST_DOUBTFUL = 10;
 const MOST_DOUBTFUL = 0.05;
 /** Of 255. Paper and JPEG differ by less, and Tesseract reads hundreds of words into a page of nothing else. */
 const FAINTEST = 14;
