@@ -1,6 +1,7 @@
 import type { DocumentTree, PageTree } from '../reading/tree/document-tree';
 import { joinWords } from '../reading/lines';
 import { blocksOf } from '../reading/tree/page-tree';
+import { joinOf } from '../reading/texts/hyphens';
 import { PAGE } from '../reading/texts/running-lines';
 import type { RunningLine } from '../reading/texts/running-lines';
 import { withoutGaps } from './joined-parts';
@@ -31,7 +32,21 @@ export const withScans = ({ pages, frames }: DocumentTree): DocumentTree => ({
   }),
 });
 
+/** A word that the end of a page parts stands whole on the first of both. */
+function joinWordsOver(page: PageTree, next: PageTree | undefined): void {
+  const text = page.parts.at(-1)?.at(-1)?.blocks.at(-1);
+  const rest = next?.parts[0]?.[0]?.blocks[0];
+  if (text?.kind !== 'paragraph' || rest?.kind !== 'paragraph') return;
+  const end = text.lines.at(-1)?.words.at(-1);
+  const [line] = rest.lines;
+  const [start, ...others] = line?.words ?? [];
+  if (!line || !end || !start || joinOf(end, start) === 'apart') return;
+  text.lines.push({ ...line, words: [start] });
+  line.words = others;
+}
+
 export function sheetPages({ pages }: DocumentTree, maker: PartMaker): SheetPages[] {
+  pages.forEach((page, index) => joinWordsOver(page, pages[index + 1]));
   const sheets: (SheetPages & { pages: PageTree[] })[] = [];
   pages.forEach((tree, index) => {
     const { parts, isContinued, content } = tree;

@@ -5,6 +5,7 @@ import type { Block } from '../reading/texts/blocks';
 import type { DocumentTree, PageTree } from '../reading/tree/document-tree';
 import { isUnwritable } from '../reading/pages/drawn-letters';
 import { isPicture } from '../reading/pages/page-content';
+import { joinOf } from '../reading/texts/hyphens';
 import type { Paragraph } from '../reading/texts/paragraphs';
 import type { RunningLines } from '../reading/texts/running-lines';
 import { isMark, sizeOf } from '../reading/texts/text-lines';
@@ -104,7 +105,9 @@ function wholeOf(start: PlacedBlock | undefined, rest: PlacedBlock | undefined):
 function goesOn({ lines, align }: Paragraph, rest: Paragraph): boolean {
   const last = lines.at(-1)?.words ?? [];
   const first = rest.lines[0]?.words ?? [];
-  if (align === 'center' || rest.align === 'center' || isMark(first[0])) return false;
-  const isOpen = !/[.!?:;][”’"')]*$/u.test(last.at(-1)?.text ?? '') && /^[\p{Ll}\p{Lo}]/u.test(first[0]?.text ?? '');
-  return isOpen && near(sizeOf(last), sizeOf(first), 0.3);
+  const end = last.at(-1);
+  const [start] = first;
+  if (!end || !start || align === 'center' || rest.align === 'center' || isMark(start)) return false;
+  const isOpen = !/[.!?:;][”’"')]*$/u.test(end.text) && /^[\p{Ll}\p{Lo}]/u.test(start.text);
+  return (isOpen || joinOf(end, start) !== 'apart') && near(sizeOf(last), sizeOf(first), 0.3);
 }
