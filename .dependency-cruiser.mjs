@@ -11,7 +11,7 @@ const hostRooms = [
 const openHostRooms = ['tools', 'secrets', 'files', 'window', 'runs', 'pdf-looks'];
 /** The rooms of the document steps on this machine. */
 const documentRooms = [
-  ...['pictures', 'recognition', 'forms', 'personal-data'],
+  ...['forms', 'pictures', 'recognition', 'personal-data'],
   ...[
     'reading',
     'reading/letters',
