@@ -9,7 +9,7 @@ import { FIX_LOCKED, FIX_LOCKED_EARLY, RESULTS_WHERE } from './questions';
 import type { QuestionRow } from './questions';
 import { planAfter } from './reply-plan';
 import { plain, withAnswer } from './replies';
-import type { Answered, Asked } from './replies';
+import type { Answered } from './replies';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import { textOn } from './topics';
@@ -69,7 +69,8 @@ function answerWish(asked: Answered, request: AssistantRequest): Answer {
   return plan.calls.length > 0 ? use(plan.calls, text) : say(text);
 }
 
-const textIn = ({ notes, offer }: Plan): string => [...notes, offer].filter(Boolean).join('\n\n');
+const paragraphs = (...all: readonly (string | undefined)[]): string => all.filter(Boolean).join('\n\n');
+const textIn = ({ notes, offer }: Plan): string => paragraphs(...notes, offer);
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
 function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {
@@ -85,9 +86,8 @@ function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Ans
 
 function answerLog(log: Outcome, outcomes: readonly Outcome[], request: AssistantRequest): Answer {
   const asked = lastWish(request);
-  const isHandedOver = HANDED_OVER.test(asked);
   const { text, fix, isFine } = explainRun(asked, log.value);
-  if (isHandedOver) return say(text);
+  if (HANDED_OVER.test(asked)) return say(text);
   // Beside a run in its history, the application offers the fix itself.
   const draft = new Draft(request);
   const isLockedEarly = draft.ids.slice(0, -1).includes('protect-pdf');
@@ -97,9 +97,7 @@ function answerLog(log: Outcome, outcomes: readonly Outcome[], request: Assistan
   if (!isFine) return say(text);
   const plan = planAfter(wishOf(request), request);
   const others = outcomes.filter((outcome) => outcome !== log);
-  const all = [(plan && textIn(plan)) || text, others.length > 0 ? summaryOf(others, request) : '']
-    .filter(Boolean)
-    .join('\n\n');
+  const all = paragraphs((plan && textIn(plan)) || text, others.length > 0 ? summaryOf(others, request) : '');
   return plan?.question ? ask(plan.question, request, all, plan) : say(all);
 }
 
@@ -108,7 +106,7 @@ function ask(
   { blocks }: AssistantRequest,
   reason = '',
   // A way out of a problem is asked for beside the wish that led there.
-  { asked, offer }: { readonly asked: Asked; readonly offer?: string | undefined } = { asked: plain('') },
+  { asked = plain(''), offer }: Partial<Plan> = {},
 ): Answer {
   const options = row.options.map((option) => {
     const steps = option.means.map((each) => each.replace(/^\w+ /, ''));
@@ -116,10 +114,8 @@ function ask(
     return names.length > 0 ? { ...option, detail: names.join(', ') } : option;
   });
   // The application shows the answers alone, below this text.
-  return use(
-    [{ name: 'ask_question', input: { ...row, options, asked, offer } }],
-    [reason, row.question].filter(Boolean).join('\n\n'),
-  );
+  const input = { ...row, options, asked, offer };
+  return use([{ name: 'ask_question', input }], paragraphs(reason, row.question));
 }
 
 function use(calls: readonly Call[], text: string): Answer {

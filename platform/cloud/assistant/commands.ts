@@ -8,14 +8,9 @@ import { changeToUndo, hasChangedSince, takeBack } from './undo';
 
 const SAY_WHAT =
   'Tell me what should happen, beginning with “new workflow”: then this one stays as it is. To run this one once more, say “run it”.';
-
 const NOTHING_LEFT =
   'Of what I changed last, I see nothing left to take back. If it was a password, type the old one in the step’s settings.';
-const rename = (name: string): Call => ({
-  name: 'set_workflow_meta',
-  input: { name },
-  deed: `call the workflow “${name}”`,
-});
+const rename = (name: string): Call => ({ name: 'set_workflow_meta', input: { name }, deed: `call it “${name}”` });
 
 /** What people want of the workflow rather than of their documents, by the labels of the examples. */
 type Command = (
@@ -31,7 +26,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   clear: ({ lengthBefore }) => (lengthBefore === 0 ? { notes: ['There are no steps yet.'] } : {}),
   undo: (draft, request) => {
     const change = changeToUndo(request);
-    if (!change) return {};
+    if (!change) return { notes: ['I can’t find a change of mine to take back.'] };
     const mustShow = hasChangedSince(change, draft);
     const notes = takeBack(change, draft);
     const { name } = change.before;

@@ -213,12 +213,8 @@ export class Draft {
     for (const [to, step] of kept.entries()) {
       const from = now.findIndex(({ was }) => was === step.was);
       if (from === to) continue;
-      call(
-        'move_step',
-        step.id,
-        { fromIndex: from, toIndex: to },
-        `make ${named(step)} step ${this.#steps.indexOf(step) + 1}`,
-      );
+      const deed = `make ${named(step)} step ${this.#steps.indexOf(step) + 1}`;
+      call('move_step', step.id, { fromIndex: from, toIndex: to }, deed);
       now = now.toSpliced(from, 1).toSpliced(to, 0, step);
     }
     for (const [index, step] of this.#steps.entries()) {

@@ -13,14 +13,12 @@ import { faintIn, isAboutSome, letsOthersGo, namesGroups, namesSize, wantsSharp 
 import { STEP_ROWS, rowOf } from './steps';
 import { textOn } from './topics';
 
-const WATERMARK = 'watermark-pdf';
 const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 /** How people call the files that two of them take. */
 const KINDS: readonly (readonly [id: string, files: RegExp])[] = [
   ['office-to-pdf', /\b(?:word|excel|power ?points?|docx?|xlsx?|pptx?)\b/i],
   ['image-to-pdf', /\b(?:photos?|pictures?|pics|images?|jpe?gs?|pngs?|snapshots?|tiffs?)\b/i],
 ];
-const ENDS = ['pdf-to-office', 'pdf-to-image'];
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
 
 /** Changes the steps as a message says. */
@@ -43,7 +41,7 @@ function wantedSteps(editing: Editing): string[] {
   // What covers the text is complained about rather than changed.
   const isTooStrong = faintIn(message.text) !== null && chanceOf(message, 'Where does the picture go?') > LIKELY;
   const wanted = [...stepsTo('add', message), ...stepsTo('change', message)].concat(
-    isTooStrong && stands(WATERMARK) ? WATERMARK : [],
+    isTooStrong && stands('watermark-pdf') ? 'watermark-pdf' : [],
   );
   // "The photos and the Word letter in one PDF"
   const isMixed =
@@ -52,7 +50,7 @@ function wantedSteps(editing: Editing): string[] {
     KINDS.every(([, files]) => files.test(message.text));
   // "One file per person": nothing joins those of each, but a larger file can be cut.
   if (wanted.length + editing.draft.length === 0 && namesGroups(message.text)) {
-    if (message.settled.length === 0) editing.told.push(notes.CUT_APART);
+    if (message.settled.length === 0) editing.told.push(textOn('Can it sort files into groups?'));
     wanted.push('split-pdf');
   }
   const all = isMixed ? [...wanted, ...KINDS.map(([id]) => id)] : wanted;
@@ -61,7 +59,7 @@ function wantedSteps(editing: Editing): string[] {
   const placeOf = (id: string): number => editing.order.placeOf(id) ?? 0;
   // Only one of these can stand: the likelier.
   return ids.sort((a, b) =>
-    [ENDS, MAKE_PDFS].some((rivals) => rivals.includes(a) && rivals.includes(b))
+    [['pdf-to-office', 'pdf-to-image'], MAKE_PDFS].some((rivals) => rivals.includes(a) && rivals.includes(b))
       ? chanceToStay(message, b) - chanceToStay(message, a)
       : placeOf(a) - placeOf(b),
   );

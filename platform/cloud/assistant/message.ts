@@ -8,8 +8,6 @@ export interface Message {
   /** Questions that it answers already. */
   readonly settled: readonly string[];
   readonly readings: Readings;
-  /** What was picked instead of typed, by the labels of the examples. */
-  readonly picked: readonly string[];
   /** Whether it was typed while a question was open. */
   readonly isReply: boolean;
   /** What stood when it was written. */

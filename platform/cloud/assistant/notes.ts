@@ -4,8 +4,6 @@ export const staysReadable = (kinds: readonly string[]): string =>
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 export const STILL_LOCKED =
   'They still ask for the password to open them, if there is one: delete it in the step’s settings if everybody may read them.';
-export const CUT_APART =
-  'Files aren’t sorted by what is in them: each group needs a folder and a run of its own. But one file that holds them all can be cut.';
 export const SPLIT_IS_LAST =
   '“Split PDF” comes after the merging, so it can’t take pages from each file. Tell me which pages to leave out of each instead.';
 export const LOCKED_EARLY = '“Protect PDF” locks the files before the other steps can work on them.';

@@ -91,13 +91,11 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
     text: sentences(text, asked.details),
     settled,
     readings,
-    picked: asked.picked,
     isReply: asked.mustShow ?? false,
     standing: draft.standing,
   };
   const editing = edit(draft, message);
   const { told, question } = editing;
-  if (editing.unclear) return { calls: [], notes: [editing.unclear] };
   if (question && !settled.includes(question.question)) return { calls: [], notes: [...new Set(told)], question };
   const [others, replies, mustShow] = obey(message, draft, request);
   const calls = withMemory([...draft.calls, ...others]);
@@ -115,13 +113,12 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
   notes.unshift(...unheard.filter((each) => !notes.some((note) => each.endsWith(note))));
   // Beside harmless steps that are only added, more can be said next.
   const isHarmless = (call: Call): boolean => call.name === 'add_step' && neededFor(call, draft, false) <= SURE;
-  const trust = trustIn(message, editing, calls.every(isHarmless));
-  // A question takes nothing away, and one that wants a yes or no adds nothing.
-  const isWhether = isQuestion(text) && /^(?:is|are|does|did|will)\b/i.test(text);
+  const trust = trustIn(message, editing, (readings.get('undo') ?? 0) > SURE || calls.every(isHarmless));
+  // A question takes nothing away.
   const isRemoval = calls.some(({ name }) => name === 'remove_step');
-  const least = isWhether || (draft.lengthBefore > 0 && isQuestion(text)) ? (isRemoval ? 1 : CERTAIN) : 0;
-  // "Delete everything" may mean the files, and thanks change nothing.
-  const isVague = ['clear', 'thanks'].some((label) => draft.lengthBefore > 0 && (readings.get(label) ?? 0) > LIKELY);
+  const least = draft.lengthBefore > 0 && isQuestion(text) ? (isRemoval ? 1 : CERTAIN) : 0;
+  // "Delete everything" may mean the files.
+  const isVague = draft.lengthBefore > 0 && (readings.get('clear') ?? 0) > LIKELY;
   const isSure =
     !isVague &&
     !editing.mustShow &&
@@ -134,8 +131,6 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
   // Whoever sees what would be done sees what was missed.
   const isLikely =
     settled.length > 0 ||
-    (isRemoval && !fresh
-      ? trust > SURE
-      : trust > DOUBTFUL && trustIn(message, editing, true) > (isWhether ? CERTAIN : LIKELY));
+    (isRemoval && !fresh ? trust > SURE : trust > DOUBTFUL && trustIn(message, editing, true) > LIKELY);
   return isLikely ? { calls, notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
 }

@@ -12,14 +12,12 @@ export interface QuestionRow {
   readonly takes?: keyof typeof TYPED;
 }
 
-export interface QuestionOption {
+interface QuestionOption {
   readonly label: string;
   /** What it means for certain, by the labels of the examples. */
   readonly means: readonly string[];
   /** What it adds to the wish, as if it had been typed. */
   readonly says: string;
-  /** The steps' names, shown below the label. */
-  readonly detail?: string | undefined;
 }
 
 export const option = (label: string, ...means: readonly string[]): QuestionOption => ({ label, means, says: '' });

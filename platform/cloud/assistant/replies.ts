@@ -4,7 +4,6 @@ import { isCommand } from './commands';
 import { read } from './meaning/reader';
 import { isDeed } from './meaning/sides';
 import { DO_THAT, NOT_NOW, OTHER, TYPED, isTopic } from './questions';
-import type { QuestionOption } from './questions';
 import { asMeant } from './reading/corrections';
 import { placeOf } from './reading/page-numbers';
 import { dataIn } from './reading/personal-data';
@@ -55,6 +54,8 @@ const Question = z.object({
   asked: Asked,
   offer: z.string().optional(),
 });
+type Question = z.infer<typeof Question>;
+type Option = Question['options'][number];
 
 /** What is wanted after an answer to a question. */
 export function withAnswer(input: unknown, answers: readonly string[]): Answered {
@@ -63,7 +64,7 @@ export function withAnswer(input: unknown, answers: readonly string[]): Answered
   const { question, multiple, options, takes, asked } = known;
   const [typed = ''] = answers;
   const reply = asMeant(typed);
-  const pick = (...picked: readonly QuestionOption[]): Asked => withPicks(known, picked);
+  const pick = (...picked: readonly Option[]): Asked => withPicks(known, picked);
   const shown = answers.flatMap((answer) => options.find(({ label }) => label === answer) ?? []);
   if (shown.length === answers.length) return pick(...shown);
   const says = takes && TYPED[takes](reply);
@@ -74,7 +75,8 @@ export function withAnswer(input: unknown, answers: readonly string[]): Answered
   const all = takes || isPage ? undefined : namedIn(reply, real);
   const named = multiple || all?.length === 1 ? all : undefined;
   // Nobody loses a step by a word before they have seen that.
-  if (named) return { ...pick(...named), mustShow: named.some(({ means }) => means.some(isRemoval)) };
+  if (named?.some(({ means }) => means.some(isRemoval))) return { ...pick(...named), mustShow: true };
+  if (named) return pick(...named);
   // Which of several, nobody can know.
   if (agrees(reply)) return real.length === 1 ? pick(...real) : multiple ? { ...pick(...real), mustShow: true } : asked;
   // "Yes, but keep the password" changes what was offered.
@@ -86,10 +88,7 @@ export function withAnswer(input: unknown, answers: readonly string[]): Answered
   return { ...(isOffer ? plain(sentences(asked.text, asked.details)) : asked), reply };
 }
 
-function withPicks(
-  { question, options, asked, offer }: z.infer<typeof Question>,
-  chosen: readonly QuestionOption[],
-): Asked {
+function withPicks({ question, options, asked, offer }: Question, chosen: readonly Option[]): Asked {
   if (chosen.some(({ label }) => label === NOT_NOW.label)) return plain('');
   if (question === DO_THAT.question) return { ...asked, mustShow: true, agreed: offer };
   const picked = chosen.flatMap(({ means }) => means);
@@ -110,17 +109,16 @@ const isRemoval = (label: string): boolean => label.startsWith('remove ');
 
 /** How people take up what they are offered, instead of pressing its button. */
 const YES =
-  'yes yeah yep yup y sure ok okay please go do add definitely course exactly correct absolutely great perfect';
+  /^(?:yes|yeah|yep|yup|y|sure|ok|okay|please|go|do|add|definitely|course|exactly|correct|absolutely|great|perfect)$/;
 const BESIDE_YES =
-  'pls plz thanks thank thx you it that this so ahead on for of them all now then i we want would be good nice';
+  /^(?:pls|plz|thanks?|thx|you|it|that|this|so|ahead|on|for|of|them|all|now|then|i|we|want|would|be|good|nice)$/;
 const YES_AND = /^\W*(?:yes|yeah|yep|yup|sure|ok(?:ay)?)\b\W*(?<more>.+)$/is;
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d'’]+/gu) ?? [];
 
 function agrees(reply: string): boolean {
-  const [yes, beside] = [YES, BESIDE_YES].map((words) => words.split(' ')) as [string[], string[]];
   const own = wordsOf(reply);
-  return own.some((word) => yes.includes(word)) && own.every((word) => yes.includes(word) || beside.includes(word));
+  return own.some((word) => YES.test(word)) && own.every((word) => YES.test(word) || BESIDE_YES.test(word));
 }
 
 /** How they say that nothing shall happen, or not now. */
@@ -140,16 +138,14 @@ function declines(reply: string): boolean {
 
 /** What says nothing of which option is meant. */
 const FILLING =
-  'the a an of them it this these those that one ones option number please pls just only yes ok pdf pdfs file files'.split(
-    ' ',
-  );
+  /^(?:the|an?|of|them|it|this|that|th[eo]se|ones?|option|number|please|pls|just|only|yes|ok|pdfs?|files?)$/;
 
 /** The options that a reply names, and nothing else: "all of them", "the first one", "ocr and the password". */
-function namedIn(reply: string, real: readonly QuestionOption[]): QuestionOption[] | undefined {
+function namedIn(reply: string, real: readonly Option[]): Option[] | undefined {
   if (REFUSES.test(reply)) return undefined;
   const parts = reply.toLowerCase().split(/[,;&+]|\band\b|\bplus\b/);
   const named = parts.flatMap((part) => {
-    const [first, ...others] = wordsOf(part).filter((word) => !FILLING.includes(word));
+    const [first, ...others] = wordsOf(part).filter((word) => !FILLING.test(word));
     if (first === undefined) return [];
     if (first === 'all' || (first === 'both' && real.length === 2)) return [others.length === 0 ? real : []];
     const place = others.length === 0 ? placeOf(first) : undefined;

@@ -9,10 +9,10 @@ import { LOCKED_EARLY } from './notes';
 import { isQuestion } from './reading/manner';
 import { FROM_WHAT, INTO_WHAT, WHAT, chooseAmong } from './questions';
 import type { QuestionRow } from './questions';
+import type { Asked } from './replies';
 import { STEP_ROWS, rowOf } from './steps';
 import { leftToDo } from './summary';
 import { ANSWERS, textOn } from './topics';
-import { changeToUndo } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
@@ -21,6 +21,8 @@ export interface Plan {
   /** What would be done. */
   readonly offer?: string;
   readonly question?: QuestionRow | undefined;
+  /** What it was made for. */
+  readonly asked?: Asked;
 }
 
 const RUN = 'How did the run go?';
@@ -161,11 +163,7 @@ function guess(likeliest: readonly Reading[], draft: Draft, request: AssistantRe
 
 /** Answers what asks for no change: only what is surely asked is told by itself. */
 export function tell(message: Message, draft: Draft, request: AssistantRequest): Plan {
-  const isNew = message.settled.length + message.picked.length === 0 && !message.isReply;
-  if (isNew && chanceOf(message, 'undo') > DOUBTFUL && !changeToUndo(request)) {
-    const removals = draft.ids.map((id) => `remove ${id}`);
-    return { ...say('I find no change of mine to take back.'), question: chooseAmong(removals, draft) };
-  }
+  const isNew = message.settled.length === 0 && !message.isReply;
   const topics = topicsIn(message);
   const deeds = [...message.readings].filter(([label]) => isDeed(label) || isCommand(label));
   const likeliest = [...topics, ...deeds].sort(byChance);

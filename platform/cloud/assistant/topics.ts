@@ -149,7 +149,7 @@ export const ANSWERS: Texts = {
     'I can’t compare documents. Word can, under “Review”, once both are Word files: that conversion I can do.',
   'Is that allowed, or wise?': 'I can’t tell what is allowed, valid or wise: ask somebody who knows the rules there.',
   'Can it sort files into groups?':
-    'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.',
+    'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own. One file that holds them all can be cut, though.',
   'Is there a step for that?':
     'No step does that. The steps make documents searchable or smaller, merge, split, convert, lock and redact them.',
   'Can it make PDFs for screen readers?':

@@ -3,14 +3,7 @@ import type { AssistantMessage, AssistantRequest, WorkflowSnapshot } from './ass
 import { parseRecord, pastTurns } from './conversation';
 import type { Call, Draft } from './draft';
 
-const EDITING = [
-  'start_new_workflow',
-  'add_step',
-  'update_step_parameters',
-  'remove_step',
-  'move_step',
-  'set_workflow_meta',
-];
+const EDITING = /^(?:start_new_workflow|set_workflow_meta|\w+_step(?:_parameters)?)$/;
 
 type Steps = WorkflowSnapshot['steps'];
 
@@ -48,14 +41,14 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
     // The first look at the workflow, or the first added step, tells which steps there were.
     if (!after && name === 'get_workflow_state') before = workflow;
     if (!after && name === 'add_step') before ??= { ...workflow, steps: steps.toSpliced(index, 1) };
-    if (EDITING.includes(name)) after = workflow;
+    if (EDITING.test(name)) after = workflow;
   }
   return before && after ? { before, after } : undefined;
 }
 
 /** Reads the workflow before it is changed, so that the change can be undone later. */
 export function withMemory(calls: readonly Call[]): readonly Call[] {
-  const first = calls.find(({ name }) => EDITING.includes(name))?.name ?? 'add_step';
+  const first = calls.find(({ name }) => EDITING.test(name))?.name ?? 'add_step';
   const tellsItself = ['start_new_workflow', 'add_step'].includes(first);
   return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
 }
@@ -64,8 +57,7 @@ export function withMemory(calls: readonly Call[]): readonly Call[] {
  * Steps stay where they can: one that was taken out and added again has lost its passwords. What the person has changed
  * since stays as well. Answers what they have to know.
  */
-export function takeBack(change: Change, draft: Draft): string[] {
-  const [before, after] = [change.before.steps, change.after.steps];
+export function takeBack({ before: { steps: before }, after: { steps: after } }: Change, draft: Draft): string[] {
   const kept = partnersIn(blocksOf(before), blocksOf(after));
   const standing = partnersIn(blocksOf(after), draft.ids);
   const isMoved = kept.some((at, index) => kept.slice(0, index).some((other = -1) => other > (at ?? Infinity)));

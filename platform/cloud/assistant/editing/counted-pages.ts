@@ -9,12 +9,6 @@ import type { Editing } from './editing';
 
 const isPage = ({ slot }: Found): boolean => slot.kind === 'pages' && !slot.isGone;
 const isLast = ({ slot, values }: Found): boolean => slot.kind === 'pages' && Number(values[0]) < 0;
-/** "Delete the photos, but keep the first page" names no others, and "everything but the cover" deletes one. */
-const ALL_OTHERS: Readonly<Record<string, RegExp>> = {
-  'delete-pages':
-    /\b(?:delet\w*|remov\w*|take|drop|cut|throw|bin|lose|rid of) (?:out |off |away )?(?:all|everything|every page|the (?:rest|others?))\b/i,
-  'split-pdf': /\b(?:all (?:the )?(?:others?|pages|but|except|apart)|everything|every page|the (?:rest|others?))\b/i,
-};
 /** Steps know pages by their numbers alone: the last one, or all but the first, follow from how many there are. */
 export function withNumbers(
   editing: Editing,
@@ -36,7 +30,9 @@ export function withNumbers(
   const isOpen = !found.some(isPage);
   const excepted = isOpen ? exceptedIn(text) : [];
   const end = isOpen ? endIn(text).filter((page) => !excepted.includes(page)) : [];
-  const isAllBut = excepted.length > 0 && end.length === 0 && !stands && (ALL_OTHERS[row.id]?.test(text) ?? true);
+  const isAllBut = excepted.length > 0 && end.length === 0 && !stands;
+  // "Delete the photos, but keep the first page" means no others.
+  if (isAllBut && row.id === 'delete-pages') editing.mustShow = true;
   const last = [...excepted, ...end, ...found.filter(isLast).flatMap(({ values }) => values.map(Number))].filter(
     (page) => page < 0,
   );

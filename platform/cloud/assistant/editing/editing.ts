@@ -12,8 +12,6 @@ export class Editing {
   question: QuestionRow | undefined;
   /** How likely it is that all values were read as they were meant. */
   chance = 1;
-  /** What has to be said anew before anything can be offered. */
-  unclear = '';
   /** Whether the person has to see what it comes to before anything is changed. */
   mustShow = false;
   /** What the steps have taken of the text. */

@@ -1,4 +1,4 @@
-import { DOUBTFUL, LIKELY, SURE } from '../certainty';
+import { DOUBTFUL, LIKELY } from '../certainty';
 import { valuesFor } from '../meaning/reader';
 import { chanceOf, choiceOf } from '../message';
 import { staysReadable } from '../notes';
@@ -29,8 +29,7 @@ export function hide(editing: Editing): void {
   const finder = [choice.value, ...named].join();
   const chance = named.length > 1 ? 1 : choice.chance;
   // "Redact them"
-  const isVague = chance < LIKELY || (chance < SURE && dataIn(text).length === 0 && finder === DATA);
-  if (isVague && !FINDERS.some(stands)) {
+  if (chance < LIKELY && !FINDERS.some(stands)) {
     editing.ask(REDACT_WHAT);
     return;
   }
@@ -91,8 +90,7 @@ function kindsIn({ message, used }: Editing, read: readonly string[], standing: 
   const old = standing.split(',').filter(Boolean);
   const gone = used.flatMap(({ slot, values }) => (slot.kind === 'data' && slot.isGone ? values : []));
   const known = [...old, ...gone].map(kindInWords);
-  const isClear = meant.length + read.length > 0;
-  const more = (isClear ? meant : named.flat()).filter((kind) => !known.includes(kindInWords(kind)));
+  const more = meant.filter((kind) => !known.includes(kindInWords(kind)));
   return more.length > 0 ? [...new Set([...(read.length > 0 ? read : old), ...more])] : read;
 }
 

@@ -98,7 +98,10 @@ function chosenFor(editing: Editing, { id, chooses }: StepRow, found: readonly F
   const { text } = message;
   const { value, chance } = choiceOf(message, `${id} ${chooses}`);
   if (id === 'rotate-pdf') {
-    if (found.length > 0 && turnsManyWays(text)) editing.unclear = ONE_WAY;
+    if (found.length > 0 && turnsManyWays(text)) {
+      editing.leftOut.add(id);
+      editing.told.push(ONE_WAY);
+    }
     if (chance < SURE && !editing.stands(id)) editing.ask(WHICH_WAY);
   }
   // "Also as Excel files" is another kind of file beside the first.

@@ -22,9 +22,6 @@ const SIGN = /^[^\p{L}\p{N}]+$/u;
 /** No value goes on behind these. */
 const BORDER = /^[;?:“”"„«»]$/;
 
-/** "De Kat" is no name without it. */
-const PARTICLE = /^(?:de|del|della|den|der|di|du|la|le|van|von|zu)$/;
-
 /** "The last 2" don't name page 2. */
 const COUNTS = /^(?:first|last)$/i;
 
@@ -53,7 +50,6 @@ export function candidatesIn(text: string, words: readonly Word[], kind: ValueKi
 
 function candidatesAt(text: string, words: readonly Word[], first: number, kind: ValueKind): Candidate[] {
   const found: Candidate[] = [];
-  if (kind === 'phrase' && PARTICLE.test(words[first - 1]?.text ?? '')) return found;
   if (kind === 'pages' && COUNTS.test(words[first - 1]?.text ?? '')) return found;
   const most = Math.min(words.length, first + (LENGTHS[kind] ?? 1));
   for (let last = first; last < most; last += 1) {
