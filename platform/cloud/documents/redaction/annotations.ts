@@ -59,8 +59,6 @@ export function isHidden(annotation: PDFDict): boolean {
 
 export const doom = (dict: PDFDict): void => dict.set(DOOMED, PDFNumber.of(1));
 
-export const isDoomed = (dict: PDFDict): boolean => dict.has(DOOMED);
-
 function markAnswers(dicts: readonly PDFDict[]): void {
   // An answer may have answers of its own.
   for (let found = true; found;) {

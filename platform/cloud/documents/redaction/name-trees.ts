@@ -1,6 +1,5 @@
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { isDoomed } from './annotations';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
@@ -41,10 +40,8 @@ export function entriesOf(root: PDFDict): { key: PDFObject; bytes: Uint8Array; v
     return Array.from({ length: Math.floor(names.size() / 2) }, (_, index) => index * 2).flatMap((index) => {
       const key = names.lookup(index);
       const value = names.get(index + 1);
-      const entry = names.lookup(index + 1);
       const isName = key instanceof PDFString || key instanceof PDFHexString;
-      const isGone = !entry || (entry instanceof PDFDict && isDoomed(entry));
-      return isName && !isGone ? [{ key, bytes: key.asBytes(), value }] : [];
+      return isName && names.lookup(index + 1) ? [{ key, bytes: key.asBytes(), value }] : [];
     });
   });
 }

@@ -1,10 +1,10 @@
 import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
+import type { OutputInfo } from 'sharp';
 import { mapAtOnce } from '../at-once';
 import { drawnPixels, packBits } from '../pictures/drawn-pixels';
 import { filePictures, onlyFilter, replacePicture } from '../pictures/file-pictures';
-import type { FilePicture } from '../pictures/file-pictures';
 import { plainJpeg } from '../pictures/plain-jpeg';
 import { seenParts } from '../pictures/seen-parts';
 import type { SeenParts } from '../pictures/seen-parts';
@@ -26,11 +26,18 @@ export async function keepSeenPixels(document: PDFDocument): Promise<void> {
   const pictures = filePictures(document);
   const masks = new Set(pictures.map(({ stream }) => stream.dict.get(name('SMask'))));
   await mapAtOnce(pictures, AT_ONCE, async (picture) => {
-    const parts = seen.get(picture.ref);
-    const plain = withoutRemarks(picture.stream);
-    const isKept = plain && !parts?.parts.includes(0);
-    if (!isKept) await writeAnew(document, picture, parts, masks.has(picture.ref) ? TRANSPARENT : WHITE);
-    else if (plain !== picture.stream) document.context.assign(picture.ref, plain);
+    const { ref, stream } = picture;
+    const parts = seen.get(ref);
+    const plain = withoutRemarks(stream);
+    if (plain && plain !== stream) document.context.assign(ref, plain);
+    if (plain && !parts?.parts.includes(0)) return;
+    const { image, isLossless, picture: drawn } = await drawnPixels(document, picture);
+    const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
+    const isCleared = parts && clearUnseen(data, info, parts, masks.has(ref) ? TRANSPARENT : WHITE);
+    if (plain && !isCleared) return;
+    const left = sharp(data, { raw: info }).toColourspace(info.channels === 1 ? 'b-w' : 'srgb');
+    const bits = info.channels === 1 ? packBits(drawn, data) : undefined;
+    replacePicture(document, drawn, bits ?? (await pack(left, isLossless, QUALITY)));
   });
 }
 
@@ -43,21 +50,22 @@ function withoutRemarks(stream: PDFRawStream): PDFRawStream | undefined {
   return jpeg && PDFRawStream.of(stream.dict, jpeg);
 }
 
-async function writeAnew(
-  document: PDFDocument,
-  picture: FilePicture,
-  seen: SeenParts | undefined,
+/** Whether there was anything in the parts that nobody sees. */
+function clearUnseen(
+  pixels: Buffer,
+  { width, height, channels }: OutputInfo,
+  { across, down, parts }: SeenParts,
   blank: number,
-): Promise<void> {
-  const { image, isLossless, picture: plain } = await drawnPixels(document, picture);
-  const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
-  const { width, height, channels } = info;
-  for (let at = 0; seen && at < width * height; at += 1) {
-    const column = Math.floor(((at % width) * seen.across) / width);
-    const row = Math.floor((Math.floor(at / width) * seen.down) / height);
-    if (!seen.parts[row * seen.across + column]) data.fill(blank, at * channels, (at + 1) * channels);
+): boolean {
+  let isCleared = false;
+  for (let at = 0; at < pixels.length; at += 1) {
+    if (pixels[at] === blank) continue;
+    const pixel = Math.floor(at / channels);
+    const column = Math.floor(((pixel % width) * across) / width);
+    const row = Math.floor((Math.floor(pixel / width) * down) / height);
+    if (parts[row * across + column]) continue;
+    pixels[at] = blank;
+    isCleared = true;
   }
-  const left = sharp(data, { raw: info }).toColourspace(channels === 1 ? 'b-w' : 'srgb');
-  const bits = channels === 1 ? packBits(plain, data) : undefined;
-  replacePicture(document, plain, bits ?? (await pack(left, isLossless, QUALITY)));
+  return isCleared;
 }

@@ -2,25 +2,26 @@ import { PDFDict, PDFHexString, PDFName, PDFRawStream, decodePDFRawStream } from
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { roughText } from '../conversion/text-encoding';
 import { dictsOf } from './all-objects';
-import { doom, isDoomed, isHidden } from './annotations';
+import { doom, isHidden } from './annotations';
 import { drawnObjects } from './undrawn-objects';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** May stand in a stream where they are long: scripts, and what a field says. */
 const LONG_TEXTS = ['JS', 'V', 'DV'].map(name);
-/** Say once more, in markup or in a way of their own, what stands elsewhere; a comment does so too. */
-const REPEATED = ['RV', 'PieceInfo', 'Metadata', 'AF'].map(name);
-const REPEATED_COMMENT = name('RC');
+/**
+ * Attached files and their list, which readers would show in place of the pages, and what says once more, in markup or in
+ * a way of its own, what stands elsewhere; a comment does so too.
+ */
+const UNFIT = ['EmbeddedFiles', 'AF', 'Collection', 'XFA', 'RV', 'PieceInfo', 'Metadata'].map(name);
+const UNFIT_IN_COMMENT = name('RC');
 
 /**
  * Leaves out what may say everything once more, and can't be read for certain: attached files, XFA, which is a second form
  * with the same values, signatures, which don't fit the changed document, and the looks of hidden fields, which readers
  * draw anew.
  */
-export function removeUnfit(document: PDFDocument): void {
-  const { catalog, context } = document;
-  const dicts = dictsOf(context);
-  for (const dict of dicts) {
+export function removeUnfit({ context }: PDFDocument): void {
+  for (const dict of dictsOf(context)) {
     for (const key of LONG_TEXTS) {
       const text = dict.lookup(key);
       if (text instanceof PDFRawStream) dict.set(key, PDFHexString.fromText(readText(text)));
@@ -28,19 +29,10 @@ export function removeUnfit(document: PDFDocument): void {
     const value = dict.lookup(name('V'));
     if (value instanceof PDFDict && value.has(name('ByteRange'))) dict.delete(name('V'));
     if (isHidden(dict)) dict.delete(name('AP'));
-    if (dict.has(name('EF'))) doom(dict);
-    for (const key of REPEATED) dict.delete(key);
-    if (dict.has(name('Rect'))) dict.delete(REPEATED_COMMENT);
-  }
-  const form = catalog.lookup(name('AcroForm'));
-  if (form instanceof PDFDict) form.delete(name('XFA'));
-  const names = catalog.lookup(name('Names'));
-  if (names instanceof PDFDict) names.delete(name('EmbeddedFiles'));
-  // Readers would show the list of attached files in place of the pages.
-  catalog.delete(name('Collection'));
-  for (const dict of dicts) {
-    const file = dict.lookup(name('FS'));
-    if (file instanceof PDFDict && isDoomed(file)) doom(dict);
+    const holders = [dict, dict.lookup(name('FS'))];
+    if (holders.some((holder) => holder instanceof PDFDict && holder.has(name('EF')))) doom(dict);
+    for (const key of UNFIT) dict.delete(key);
+    if (dict.has(name('Rect'))) dict.delete(UNFIT_IN_COMMENT);
   }
 }
 
