@@ -1,5 +1,5 @@
 import { around, heightOf, near } from '../area';
-import { mirroredText } from '../reading/texts/paragraphs';
+import { MIRRORED, mirroredText } from '../reading/texts/paragraphs';
 import type { Paragraph } from '../reading/texts/paragraphs';
 import type { Word } from '../reading/lines';
 import { isLeftward, runsLeft } from '../reading/letters/right-to-left';
@@ -18,7 +18,7 @@ export interface Place {
 export interface LaidParagraph {
   words: PlacedWord[];
   align: Paragraph['align'];
-  /** Whether it is read from the right: all sides are those of a mirror then. */
+  /** Whether it is read from the right: the sides below are those of a mirror then. */
   isLeftward: boolean;
   /** What the program itself writes before the first line. */
   sign: Word | undefined;
@@ -55,9 +55,9 @@ const naturalHeight = (words: readonly Word[]): number =>
   (Math.max(0, ...words.map((word) => word.size)) || 10) * (LINE_HEIGHTS[words[0]?.font.family ?? ''] ?? USUAL_HEIGHT);
 
 export function laidParagraph(found: Paragraph, place: Place, program: Program): LaidParagraph {
-  return isLeftward(found.lines.flatMap(({ words }) => words))
-    ? { ...laid(mirroredText(found), { ...place, left: -place.right, right: -place.left }, program), isLeftward: true }
-    : laid(found, place, program);
+  if (!isLeftward(found.lines.flatMap(({ words }) => words))) return laid(found, place, program);
+  const text = laid(mirroredText(found), { ...place, left: -place.right, right: -place.left }, program);
+  return { ...text, align: MIRRORED[text.align], isLeftward: true };
 }
 
 function laid(found: Paragraph, place: Place, program: Program): LaidParagraph {

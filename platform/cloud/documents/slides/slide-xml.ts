@@ -21,7 +21,6 @@ const hundredths = (points: number): number => Math.round(points * 100);
 const ROOM = 1;
 const TOLERANCE = 0.012;
 const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as const;
-const LEFTWARD = { ...ALIGN, left: 'r', right: 'l' } as const;
 
 /** Signs before the entries of a list that PowerPoint writes by itself. */
 const signOf = (word: Word): string | undefined => (!word.font.isHidden && isBullet(word) ? word.text : undefined);
@@ -58,7 +57,7 @@ function paragraphXml(paragraph: Paragraph, column: Place, { scale }: PagePlace)
   const indents = isTabbed
     ? ''
     : `mar${isLeftward ? 'R' : 'L'}="${emu(Math.max(0, left) * scale)}" indent="${emu(first * scale)}" `;
-  const look = isLeftward ? `algn="${LEFTWARD[align]}" rtl="1"` : `algn="${ALIGN[align]}"`;
+  const look = `algn="${ALIGN[align]}"${isLeftward ? ' rtl="1"' : ''}`;
   const distances = `<a:lnSpc><a:spcPts val="${hundredths(pitch * scale)}"/></a:lnSpc><a:spcBef><a:spcPts val="${hundredths(before * scale)}"/></a:spcBef>`;
   const stops = [...start, ...tabs].map(
     ({ at, isAtRight }) => `<a:tab pos="${emu(at * scale)}" algn="${isAtRight ? 'r' : 'l'}"/>`,

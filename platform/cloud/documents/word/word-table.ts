@@ -41,6 +41,8 @@ export function wordTable(found: Table, left: number, write: Write): WordTable {
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
     layout: TableLayoutType.FIXED,
+    // Some programs turn it where the texts around it are read from the right.
+    visuallyRightToLeft: false,
     indent: { size: twips(x0 - left), type: WidthType.DXA },
     margins: { top: 0, bottom: 0, left: 0, right: 0 },
     borders: Object.fromEntries(

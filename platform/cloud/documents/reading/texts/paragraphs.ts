@@ -62,7 +62,7 @@ export function paragraphsOf(
 
 const mirroredLine = (line: TextLine): TextLine => ({ ...mirrored(line), words: line.words.map(mirrored) });
 
-const MIRRORED = { left: 'right', right: 'left', center: 'center', justified: 'justified' } as const;
+export const MIRRORED = { left: 'right', right: 'left', center: 'center', justified: 'justified' } as const;
 
 export const mirroredText = (text: Paragraph): Paragraph => ({
   ...mirrored(text),
