@@ -58,12 +58,19 @@ const isBlank = ({ character }: Letter): boolean => !character.text.trim();
  * programs draw the letters of a second font after all others: in such lines only the places count.
  */
 export function inReadingOrder(characters: readonly Character[], upright: Upright): Character[] {
-  const letters = characters.map((character): Letter => ({ ...upright.placeInLine(character), character }));
+  const letters = characters.map((character): Letter => {
+    // One by one: to spread objects takes longer than all else.
+    const { x0, y0, x1, y1 } = upright.placeInLine(character);
+    return { x0, y0, x1, y1, character };
+  });
   const lines = runsOf(letters, (letter, _, line) => {
     const first = line.find((other) => !isBlank(other));
     if (!first || isBlank(letter)) return true;
-    const isTurnedAlike = Math.cos(letter.character.angle - first.character.angle) > 0.99;
-    return isTurnedAlike && near(letter.y0 + letter.y1, first.y0 + first.y1, 2 * MAX_SHIFT * heightOf(first));
+    const turn = letter.character.angle - first.character.angle;
+    return (
+      (turn === 0 || Math.cos(turn) > 0.99) &&
+      near(letter.y0 + letter.y1, first.y0 + first.y1, 2 * MAX_SHIFT * heightOf(first))
+    );
   });
   return lines.flatMap((line) => (isInOrder(line) ? line.map(({ character }) => character) : readLine(line)));
 }

@@ -89,7 +89,8 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       if (isQuoted) Object.assign(spelled.word, { text: '„', base: letter.base, y0: letter.y0, y1: letter.y1 });
       const isWritten = !isQuoted && (gap === undefined || hasWhite);
       const blank = isWritten ? (written ?? (hasWhite ? blankAt(character) : undefined)) : undefined;
-      const isLeftward = runsLeft(letter.text) || (isSign(letter.text) && runsLeft(spelled?.word.text ?? ''));
+      const isLeftward =
+        hasLeftward && (runsLeft(letter.text) || (isSign(letter.text) && runsLeft(spelled?.word.text ?? '')));
       const isNext =
         !!spelled &&
         !!last &&
@@ -145,9 +146,9 @@ function gapBetween(a: Drawn | undefined, b: Drawn): number | undefined {
   const isAslant = Math.abs(Math.sin(2 * b.character.angle)) > 0.01;
   if (!a || isAslant || b.style.isRecognised || !near(a.place.y1, b.place.y1, 0.6 * size)) return undefined;
   const isBack = b.place.x0 < a.place.x0;
-  const texts = [a.character.text, b.character.text];
-  const isLeftward = texts.some(runsLeft);
-  if (isBack !== isLeftward || (isLeftward && !texts.every((text) => runsLeft(text) || isSign(text)))) return undefined;
+  const isLeftward = runsLeft(a.character.text) || runsLeft(b.character.text);
+  if (isBack !== isLeftward) return undefined;
+  if (isLeftward && [a, b].some(({ character: { text } }) => !runsLeft(text) && !isSign(text))) return undefined;
   // A “1” that has no box beyond its drawing seems to have white beside it.
   const gap = Math.max(b.place.x0 - a.place.x1, a.place.x0 - b.place.x1) / size;
   return gap > 1 || (isBare(a.character) && isBare(b.character)) ? undefined : gap;
