@@ -57,7 +57,7 @@ const ALL_PAUSED: TopBannerView = {
 };
 
 function signedOut({ waitingFiles, keyStoreLocked }: TopBannerFacts): TopBannerView {
-  const wayOn = `Sign in${keyStoreLocked ? ' and enter its password' : ''} to run workflows.`;
+  const wayOn = keyStoreLocked ? 'Sign in and enter its password to run workflows.' : 'Sign in to run workflows.';
   const waiting = `${newFiles(waitingFiles)} ${waitingFiles === 1 ? 'is' : 'are'} waiting and will run once you're back.`;
   return {
     id: 'signed-out',
