@@ -536,6 +536,24 @@ describe('the catch-up', () => {
     expect(await watcher.collectMissedFiles()).toMatchObject([{ configId: 'w1', mayHaveRun: false }]);
   });
 
+  it('asks about known files that come back into a folder which a restore had left empty, and about no others', async () => {
+    const seenFiles = [at('in', '1.pdf'), at('in', '2.pdf')];
+    await settings.set('watchFolders', [record({ seenFiles })]);
+    await settings.set('mayBeOutdated', true);
+    await launch();
+    expect(await catchUp()).toEqual([]);
+    await wait(SOON_MS);
+    expect(seen()).toEqual(['1.pdf', '2.pdf']);
+    put('1.pdf', 'scan.pdf');
+    const asked = { areMissed: true, mayHaveRun: true };
+    await eventually(() => expect(offered).toMatchObject([asked, { areMissed: false }]));
+    expect(names(offered[0]?.files ?? [])).toEqual(['1.pdf']);
+    rmSync(at('in', '1.pdf'));
+    await eventually(() => expect(seen()).toEqual(['2.pdf', 'scan.pdf']));
+    put('1.pdf');
+    await eventually(() => expect(offered[2]).toMatchObject({ areMissed: false }));
+  });
+
   it('offers again what was answered but not yet stored when the application ended', async () => {
     put('a.pdf');
     await settings.set('watchFolders', [record({ seenFiles: [] })]);

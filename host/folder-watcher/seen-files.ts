@@ -27,6 +27,8 @@ export class SeenFiles {
   readonly #claimed = new Set<string>();
   /** Files that arrived while the application was closed. Null until the folder was listed for the first time since. */
   #missed: Set<string> | null = new Set();
+  /** In doubt, the known files of a folder that was found empty. What comes under their names may have run. */
+  readonly #absent = new Set<string>();
   #noting: Promise<void> | null = null;
   #inDoubt: boolean;
   /** As long as the page hasn't asked for missed files, nobody else gets them. */
@@ -48,7 +50,9 @@ export class SeenFiles {
 
   /** Null before the folder was listed for the first time. */
   toStore(): StoredSeen | null {
-    return this.baseline && { seenFiles: [...this.baseline], seenInDoubt: this.#inDoubt || undefined };
+    const { baseline } = this;
+    const seenFiles = baseline && [...new Set([...baseline, ...this.#absent])];
+    return seenFiles && { seenFiles, seenInDoubt: this.#inDoubt || undefined };
   }
 
   get wasListed(): boolean {
@@ -117,10 +121,14 @@ export class SeenFiles {
    * drive can delay. In doubt, an empty one answers nothing: the drive may be missing, or its files not be back yet.
    */
   async noteMissed(files: readonly string[]): Promise<void> {
-    if (!this.#missed && !(this.#inDoubt && files.length === 0)) await (this.#noting ??= this.#note(files));
+    if (this.#missed) return;
+    if (this.#inDoubt && files.length === 0) for (const file of this.baseline ?? []) this.#absent.add(file);
+    else await (this.#noting ??= this.#note(files));
   }
 
   async #note(files: readonly string[]): Promise<void> {
+    // The drive of the known files is back.
+    this.update([...this.#absent]);
     const missed: string[] = [];
     for await (const some of inSlices(files)) missed.push(...this.unseen(some));
     this.#missed = new Set(this.unseen(missed));
@@ -128,7 +136,7 @@ export class SeenFiles {
   }
 
   wasMissed(file: string): boolean {
-    return this.#missed?.has(file) ?? false;
+    return (this.#missed ?? this.#absent).has(file);
   }
 
   endCatchup(): void {
@@ -150,9 +158,10 @@ export class SeenFiles {
       baseline.add(file);
       // Scanners begin anew with the same names.
       this.#missed?.delete(file);
+      this.#absent.delete(file);
     }
     this.#baseline = baseline;
-    if (!this.#inDoubt || baseline.size > 0) this.#store();
+    this.#store();
   }
 
   #store(): void {
