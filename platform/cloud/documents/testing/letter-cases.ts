@@ -161,6 +161,7 @@ export const LETTER_CASES: MethodCase[] = [
       'a line that is read from the right keeps its order',
       'ביום 12 במאי תתקיים אסיפה בנושא CleanTech Israel, בשעה 18:00.',
     ],
+    ['signs stay that part the letters of a word', 'اعضا می‌توانند کتاب بگیرند'],
     // Caladea lacks some of these, and draws accents by themselves.
     [
       'words stay whole with the letters of a second font',
@@ -172,7 +173,7 @@ export const LETTER_CASES: MethodCase[] = [
     document: () => {
       const font = '<w:rPr><w:rFonts w:ascii="Caladea" w:hAnsi="Caladea" w:cs="DejaVu Sans"/></w:rPr>';
       const text = paragraph(`${font}<w:t>${line}</w:t>`);
-      const isLeftward = /^\p{sc=Hebrew}/u.test(line);
+      const isLeftward = /^[\p{sc=Hebrew}\p{sc=Arabic}]/u.test(line);
       const written = isLeftward ? text.replace('<w:p>', '$&<w:pPr><w:bidi/></w:pPr>') : text;
       return converted(wordFile(written), 'docx', 'pdf');
     },

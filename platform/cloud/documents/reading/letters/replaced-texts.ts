@@ -41,9 +41,12 @@ export function showLetters(page: PdfPage, silent: ReadonlySet<number> = new Set
   }
 }
 
-/** Where a font draws accents by themselves, it may say “ằ” of its “ă”: what programs are to read there is right. */
-const isAccented = (drawn: string, said: string): boolean =>
-  drawn !== said && /^[\p{L}\p{M}]+$/u.test(said) && foldText(drawn).replace(/\P{L}/gu, '') === foldText(said);
+/**
+ * Where a font draws accents by themselves, it may say “ằ” of its “ă”, and nothing draws what parts the letters of a Persian
+ * word: what programs are to read there is right.
+ */
+const isExact = (drawn: string, said: string): boolean =>
+  drawn !== said && /^[\p{L}\p{M}\u200C]+$/u.test(said) && foldText(drawn).replace(/\P{L}/gu, '') === foldText(said);
 
 /** What programs are to read in its place, but for what is longer than a letter. */
 const saidBy = (mark: number): string =>
@@ -57,22 +60,22 @@ const saidBy = (mark: number): string =>
 
 /** The texts whose fonts don't say what their letters mean. The page has to be loaded anew afterwards. */
 export function silentTexts(page: PdfPage): Set<number> {
-  const replaced = replacedTexts(page);
+  const replaced = replacedTexts(page).map((text) => ({ ...text, said: text.marks.map(saidBy).join('') }));
   if (replaced.length === 0) return new Set();
-  const said = new Map(replaced.map(({ handle, marks }) => [handle, marks.map(saidBy).join('')]));
   showLetters(page);
-  const silent = page.withText((text) => {
-    const drawn = new Map<number, string>();
+  const drawn = new Map<number, string>();
+  page.withText((text) => {
     for (const letter of page.characters()) {
       const object = lib.FPDFText_GetTextObject(text, letter.index);
       const isUnknown = isPrivate(letter.text) || lib.FPDFText_HasUnicodeMapError(text, letter.index) === 1;
       drawn.set(object, (drawn.get(object) ?? '') + (isUnknown ? UNKNOWN : letter.text));
     }
-    const isSilent = ([object, letters]: readonly [number, string]): boolean =>
-      letters.includes(UNKNOWN) || isAccented(letters, said.get(object) ?? '');
-    return new Set([...drawn].filter(isSilent).map(([object]) => object));
+  });
+  const silent = replaced.filter(({ handle, said }) => {
+    const letters = drawn.get(handle) ?? '';
+    return letters.includes(UNKNOWN) || isExact(letters, said);
   });
   // Several texts may stand for one.
-  const marks = new Set(replaced.filter(({ handle }) => silent.has(handle)).flatMap((text) => text.marks));
+  const marks = new Set(silent.flatMap((text) => text.marks));
   return new Set(replaced.filter((text) => text.marks.some((mark) => marks.has(mark))).map(({ index }) => index));
 }

@@ -31,6 +31,7 @@ it.each([
 });
 
 it('keeps all hyphens of a paper that parts no words, whose lines end anywhere', () => {
-  const lines = ['a long-', 'term task', 'of all', 'that were', 'there when', 'it was', 'paid'];
-  expect(paper(lines, true)).toBe('a long-term task of all that were there when it was paid');
+  expect(paper(['a long-', 'term task', 'of all', 'that were', 'paid'], true)).toBe(
+    'a long-term task of all that were paid',
+  );
 });

@@ -3,11 +3,11 @@ import type { Word } from '../lines';
 /** A word that goes on in the next line, or has a part in common with the next one: “twenty-”, “Film-”. */
 const OPEN = /\p{L}[-‐]$/u;
 /** “Film- und Fernsehförderung” */
-const AND = /^(?:und|oder|sowie|bzw|and|or)(?![\p{L}-])/u;
+const AND = /^(?:und|oder|sowie|bzw|and|or|och|eller|og)(?![\p{L}-])/u;
 /** On the web or for mail: sentences have a blank behind their stops. */
 const ADDRESS = /:\/\/|@|\p{L}\.\p{Ll}{2}/u;
 /** The share of lines that end within a word if a paper parts words, although its lines end anywhere. */
-const LEAST_PARTED = 0.2;
+const LEAST_PARTED = 0.3;
 /** The share of lines that end where no other does, if they may end anywhere. */
 const MOST_PLACES = 0.65;
 

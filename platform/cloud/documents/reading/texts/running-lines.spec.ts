@@ -36,6 +36,8 @@ it('takes for the page’s number only what counts up from page to page', () => 
 it('leaves all other numbers of a foot as they are', () => {
   const feet = [1, 2, 3, 4].map((page) => ['Form 002', `Page ${page} · 4 March 2026`] as const);
   expect(running(...feet)).toEqual(feet.map(() => ['Form 002', 'Page (page) · 4 March 2026']));
+  const tests = [1, 2, 3, 4].map((page) => ['x', `${page} Физика 4 класс`] as const);
+  expect(running(...tests)).toEqual(tests.map(() => ['x', '(page) Физика 4 класс']));
   expect(running(['x', 'Sayfa 01 / 02'], ['y', 'Sayfa 02 / 02'])).toEqual([[], []]);
 });
 

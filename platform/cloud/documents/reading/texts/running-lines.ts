@@ -12,7 +12,8 @@ const SHIFT = 4;
 /** Beside each other at a page's head: more are the heads of a list, which stand on each of its pages. */
 const MOST_PARTS = 3;
 /** Between the page's number and the count of pages; in Chinese, each of them has a sign behind it. */
-const OF = /^\W*(?:[/(]|of|von|de|di|sur|van|av|af|z|ze|din|dari|trên|από|из|із|من|از|מתוך|[页頁]\P{L}*共)\W*$/iu;
+const OF =
+  /^[^\p{L}\d]*(?:[/(]|of|von|de|di|sur|van|av|af|od|z|ze|din|dari|trên|από|из|із|з|от|من|از|מתוך|[页頁]\P{L}*共)[^\p{L}\d]*$/iu;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** In points: how close to a head or a foot the line is drawn that parts it from the text. */
 const BESIDE = 12;
