@@ -1,4 +1,14 @@
-import { mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import { describe, expect, it, vi } from 'vitest';
 import { endWhileSaving } from '../../e2e/stress/settings-kill';
 import { DEPLOYMENT } from '../tools/deployment';
@@ -111,6 +121,10 @@ describe('loading', () => {
     const backup = readFileSync(at(FILE));
     await first.set('sourceFolder', '/other');
     expect([first.mayBeOutdated, (await start()).mayBeOutdated]).toEqual([false, false]);
+    await wait(50);
+    // As whoever gets them back from another user does.
+    for (const path of [at(FILE), at()]) chmodSync(path, 0o700);
+    expect((await start()).mayBeOutdated).toBe(false);
     const restore = {
       'in its place': () => writeFileSync(at(FILE), backup),
       'as a new file': () => {
