@@ -113,6 +113,10 @@ function knownNames(text: string): Span[] {
   });
 }
 
+/** “Laurent”, “O’Brien”, “McDonald”, “Smith-Jones” */
+const FAMILY_NAME = /^(?=.{4})\p{Lu}[\p{L}'’-]*\p{Ll}{2}$/u;
+const TITLE = new RegExp(`^(?:${TITLES})\\.?$`, 'u');
+
 /** The family names of these persons, which later stand alone; not those that are words as well. */
 export function familyNames(text: string, names: readonly Span[], words: EnglishWords): string[] {
   const isEnglish = words.isEnglish(text);
@@ -120,14 +124,16 @@ export function familyNames(text: string, names: readonly Span[], words: English
     const parts = text.slice(from, to).split(/[\s,]+/);
     const first = parts[0] ?? '';
     const last = parts.at(-1) ?? '';
-    if (parts.length < 2 || !/^\p{Lu}\p{Ll}{3,}$/u.test(last) || isWordIn(text, last)) return [];
+    if (parts.length < 2 || !FAMILY_NAME.test(last) || isWordIn(text, last)) return [];
     // A wrong guess would black out a common word on every page.
-    const isPerson = FIRST_NAMES.has(first.toLowerCase()) || (isEnglish && !words.has(first) && !words.has(last));
+    const isPerson =
+      FIRST_NAMES.has(first.toLowerCase()) ||
+      (isEnglish && (TITLE.test(first) || !words.has(first)) && !words.has(last));
     return isPerson ? [last] : [];
   });
 }
 
-/** Whether the text uses the name, which has nothing but letters, as a word: in small letters or with an article. */
+/** Whether the text uses the name as a word: in small letters or with an article. */
 export const isWordIn = (text: string, name: string): boolean =>
   new RegExp(
     `(?<![\\p{L}.@])(?:${name.toLowerCase()}|(?:[Tt]he|[Aa]n?|[Tt]his|[Ee]ach|[Yy]our) ${name})(?![\\p{L}@])`,

@@ -42,6 +42,10 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
 
   it('makes a family name known that later stands alone', () => {
     expect(found('We met Sophie Laurent. Then Laurent left.')).toEqual(['NAME Sophie Laurent', 'NAME Laurent']);
+    const text = `We thank Susan McDonald, Sean O'Brien and Anna Smith-Jones for the report of Ms Müller-Übermann.
+      McDonald, O'Brien, Smith-Jones and Müller-Übermann left in the evening.`;
+    const alone = ['McDonald', "O'Brien", 'Smith-Jones', 'Müller-Übermann'];
+    expect(found(text)).toEqual(expect.arrayContaining(alone.map((name) => `NAME ${name}`)));
     const finder = new PersonalDataFinder(words);
     const pages = ['Then Laurent left.', 'We met Sophie Laurent and Ngozi Okafor.', 'an okafor'];
     for (const page of pages) finder.find(page);

@@ -30,7 +30,6 @@ const NAME_LABEL = new RegExp(
 );
 /** A field or a cell that holds nothing but what may be a name. */
 const FILLED_IN = /(?<=^|\n)\p{Lu}[\p{L}'-]*(?:,? \p{Lu}[\p{L}'-]*\.?){0,3}(?=\n|$)/gu;
-const CAPITALIZED = /(?<!\p{L})\p{Lu}\p{Ll}{3,}(?!\p{L})/gu;
 
 const FIELD = new RegExp(
   `(?<!\\p{L})(?:name|number|date|address|phone|e-?mail|code|city|state|country|title|signature|landlord|${ROLES})(?!\\p{L})`,
@@ -83,7 +82,7 @@ export class PersonalDataFinder {
     const names = [...namesIn(text, this.words), ...filledIn];
     for (const name of familyNames(text, names, this.words)) this.#familyNames.add(name);
     const here = [...this.#familyNames].filter((name) => text.includes(name) && !isWordIn(text, name));
-    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => here.includes(text.slice(from, to)));
+    const alone = here.flatMap((name) => spansOf(text, new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'gu')));
     return [...names, ...alone].map((span) => ({ ...span, type: 'NAME' }));
   }
 }

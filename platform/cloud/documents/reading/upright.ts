@@ -70,12 +70,14 @@ export function mostTurns(letters: readonly Pick<Character, 'angle' | 'text' | '
   for (const { angle, text, box } of letters) {
     const turns = quarterTurns(angle);
     // A watermark runs aslant.
-    if (text.trim() && Math.abs(Math.sin(2 * angle)) < 0.2)
-      sums[turns] = (sums[turns] ?? 0) + (box[2] - box[0]) * (box[3] - box[1]);
+    if (text.trim() && !isSlanted({ angle })) sums[turns] = (sums[turns] ?? 0) + (box[2] - box[0]) * (box[3] - box[1]);
   }
   const most = Math.max(...sums);
   return most > 0 ? sums.indexOf(most) : undefined;
 }
+
+/** Runs neither along the page nor up or down, by more than a scan that lay askew. */
+export const isSlanted = ({ angle }: Pick<Character, 'angle'>): boolean => Math.abs(Math.sin(2 * angle)) >= 0.2;
 
 const quarterTurns = (angle: number): number => ((-Math.round((2 * angle) / Math.PI) % 4) + 4) % 4;
 

@@ -3,7 +3,7 @@ import type { Box, Character, PdfPage } from '../../pdfium';
 import { withAccents } from '../letters/accents';
 import { around, heightOf, levelOf, overlapAcross, overlapDown, widthOf } from '../../area';
 import type { Area } from '../../area';
-import { uprightOf } from '../upright';
+import { isSlanted, uprightOf } from '../upright';
 import type { BoundingBox, Upright } from '../upright';
 import { isShadow, withoutShadows } from '../letters/shadows';
 import { spelledWords } from '../letters/words';
@@ -181,7 +181,9 @@ function boxesOf(letters: readonly Letter[], first: number, last: number, uprigh
     if (letter.word.word.isRead) Object.assign(area, pictureOf(area, upright.turnOf(letter.character)));
     const line = lines.at(-1);
     const isNext = !letter.word.isApart && word && isInRow(letter.word.word, word.word);
-    if (line && (letter.word === word || isNext)) Object.assign(line, around([line, area]));
+    // One box around a slanted word would hide half the page.
+    if (line && !isSlanted(letter.character) && (letter.word === word || isNext))
+      Object.assign(line, around([line, area]));
     else lines.push(area);
     word = letter.word;
   }
