@@ -100,11 +100,12 @@ export function parentOf(dict: PDFDict): PDFDict | undefined {
 }
 
 /** Takes what was marked out of the file with all that answers to it, whoever refers to them. */
-export function removeMarked({ context }: PDFDocument): void {
+export function removeMarked({ catalog, context }: PDFDocument): void {
   const objects = context.enumerateIndirectObjects();
   markAnswers(objects.flatMap(([, object]) => (object instanceof PDFDict ? [object] : [])));
   for (const [ref, object] of objects) if (object instanceof PDFDict && object.has(DOOMED)) context.delete(ref);
-  for (const [, object] of objects) {
+  // Many programs write the form within the catalog.
+  for (const object of [...objects.map(([, object]) => object), catalog.lookup(name('AcroForm'))]) {
     if (!(object instanceof PDFDict)) continue;
     for (const key of ['Annots', 'Kids', 'Fields', 'CO', 'AF']) dropMissing(context, object.lookup(name(key)));
   }

@@ -204,6 +204,8 @@ async function scrolledField(): Promise<Buffer> {
   field.setText(`Dear all,\nas you know,\n${SECRET} is here,\n${SECRET}`);
   field.addToPage(page, { x: 40, y: 300, width: 200, height: 30 });
   field.setFontSize(12);
+  // The form belongs to the catalog, as office programs write it, and isn't an object of its own.
+  document.catalog.set(name('AcroForm'), document.catalog.lookup(name('AcroForm')) ?? PDFNull);
   return Buffer.from(await document.save());
 }
 
@@ -294,6 +296,7 @@ export const REDACTION_CASES: MethodCase[] = [
       const pdf = file?.bytes ?? Buffer.alloc(0);
       assert.match(text(pdf), /This line has to stay\./);
       assert(!unpacked(pdf).includes(SECRET));
+      assert.match(unpacked(pdf), /\/Fields \[\s*\]/);
     },
   },
   {
