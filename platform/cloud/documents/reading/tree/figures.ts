@@ -53,15 +53,10 @@ export function figuresOn(
     (ground) => !written.some(({ y0, y1 }) => near(y0, ground.y0, 1) && near(y1, ground.y1, 1)),
   );
   const drawn = [...drawings.filter((drawing) => !texts.some((word) => holds(drawing, word))), ...empty];
+  const whole = { color: undefined, weight: FIGURES.leastParts, gap: FIGURES.pictureGap };
   const parts = [
-    ...charts.map((area) => ({
-      ...area,
-      color: undefined,
-      weight: FIGURES.leastParts,
-      gap: FIGURES.pictureGap,
-      cell: undefined,
-    })),
-    ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
+    ...charts.map((area) => ({ ...area, ...whole, cell: undefined })),
+    ...pictures.map((area) => ({ ...area, ...whole, cell: cellOf(area) })),
     ...drawn.map((area) => ({ ...area, weight: area.sides ?? 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
   ];
   if (parts.length > FIGURES.mostParts) return [around(parts)];
