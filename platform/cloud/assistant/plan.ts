@@ -80,7 +80,9 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
   if (isForeign(text)) return { calls: [], notes: ['I understand only English.'], question: WHAT };
   const besideOld = readingsOf(asked, draft.standing);
   const [chanceOfNew = 0, chanceOfNone = 0] = ['new', 'clear'].map((label) => besideOld.get(label));
-  const fresh = chanceOfNew > SURE ? 'new' : chanceOfNone > LIKELY ? 'clear' : undefined;
+  // "All steps except OCR"
+  const isSome = /\b(?:except|but|(?:two|three|\d) steps)\b/i.test(text);
+  const fresh = chanceOfNew > SURE ? 'new' : chanceOfNone > LIKELY && !isSome ? 'clear' : undefined;
   if (fresh === 'new') draft.startNew();
   else if (fresh) draft.remove(...draft.ids.keys());
   // "Forget it, start over" is no end.
@@ -117,10 +119,9 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
   // A question takes nothing away.
   const isRemoval = calls.some(({ name }) => name === 'remove_step');
   const least = draft.lengthBefore > 0 && isQuestion(text) ? (isRemoval ? 1 : CERTAIN) : 0;
-  // "Delete everything" may mean the files.
-  const isVague = draft.lengthBefore > 0 && (readings.get('clear') ?? 0) > LIKELY;
   const isSure =
-    !isVague &&
+    // "Delete everything" may mean the files.
+    (fresh !== 'clear' || draft.lengthBefore === 0) &&
     !editing.mustShow &&
     !mustShow &&
     trust > least &&
@@ -131,6 +132,6 @@ export function planFor(wish: Asked, request: AssistantRequest): Plan {
   // Whoever sees what would be done sees what was missed.
   const isLikely =
     settled.length > 0 ||
-    (isRemoval && !fresh ? trust > SURE : trust > DOUBTFUL && trustIn(message, editing, true) > LIKELY);
+    (trust > (isRemoval && !fresh ? Math.max(SURE, least) : DOUBTFUL) && trustIn(message, editing, true) > LIKELY);
   return isLikely ? { calls, notes, offer, question: DO_THAT } : tell(message, new Draft(request), request);
 }

@@ -1,6 +1,6 @@
-import { DOUBTFUL, LIKELY } from '../certainty';
+import { LIKELY } from '../certainty';
 import { valuesFor } from '../meaning/reader';
-import { chanceOf, choiceOf } from '../message';
+import { choiceOf } from '../message';
 import { staysReadable } from '../notes';
 import { REDACT_WHAT } from '../questions';
 import { onlyIn } from '../reading/manner';
@@ -56,14 +56,13 @@ function find(editing: Editing, id: string): void {
   const standing = draft.valuesAt(at)[list];
   const { [list]: found } = settingsFor(editing, row);
   const read = found?.split(',').flatMap((value) => value.replace(TITLE, '') || []) ?? [];
-  const text = withoutExceptions(message.text);
   const spared = sparedKindsIn(message.text);
   const kinds = id === DATA ? kindsIn(editing, read, at === -1 ? undefined : (standing ?? '')) : [];
   const left = kinds.length > 0 || spared.length === 0 ? kinds : (standing ?? '').split(',');
   const wanted = id === DATA ? left.filter((kind) => !spared.includes(kind)) : read;
   // Where no kinds are chosen, it finds them all.
   const findsAll = id === DATA && !standing && onlyIn(message.text) === undefined;
-  const isSame = text !== message.text && wanted.join(',') === (standing ?? '');
+  const isSame = withoutExceptions(message.text) !== message.text && wanted.join(',') === (standing ?? '');
   const hasNone = isSame || (wanted.length === 0 && at !== -1);
   if (hasNone || (at !== -1 && findsAll)) return;
   if (!editing.stands(REDACT)) draft.add(REDACT, {});
@@ -75,23 +74,17 @@ function find(editing: Editing, id: string): void {
 
 /** The kinds of information that were named, also in other words, or all that tells who somebody is. */
 function kindsIn({ message, used }: Editing, read: readonly string[], standing: string | undefined): readonly string[] {
-  const named = dataIn(withoutExceptions(message.text)).map(({ value }) => value.split(','));
-  const isMeant = (least: number) => (kind: string) => chanceOf(message, `${REDACT} ${kind}`) > least;
-  // Too little hidden does more harm than too much.
-  const meant = named.filter((kinds) => kinds.some(isMeant(DOUBTFUL))).flat();
-  if (standing === undefined) {
-    const others = PERSONAL.split(',').filter((kind) => !named.flat().includes(kind) && isMeant(LIKELY)(kind));
-    const all = [...new Set([...read, ...meant, ...others])];
-    return all.length > 0 ? all : named.length > 0 ? named.flat() : PERSONAL.split(',');
-  }
-  const only = dataIn(onlyIn(message.text) ?? '').flatMap(({ value }) => value.split(','));
-  const isRead = read.length < standing.split(',').length && only.every((kind) => read.includes(kind));
+  const kindsOf = (text = ''): string[] => dataIn(text).flatMap(({ value }) => value.split(','));
+  const named = kindsOf(withoutExceptions(message.text));
+  const only = kindsOf(onlyIn(message.text));
+  const isRead = read.length < (standing ?? PERSONAL).split(',').length && only.every((kind) => read.includes(kind));
   if (only.length > 0 && !isRead) return only;
-  const old = standing.split(',').filter(Boolean);
+  const old = (standing ?? '').split(',').filter(Boolean);
   const gone = used.flatMap(({ slot, values }) => (slot.kind === 'data' && slot.isGone ? values : []));
   const known = [...old, ...gone].map(kindInWords);
-  const more = meant.filter((kind) => !known.includes(kindInWords(kind)));
-  return more.length > 0 ? [...new Set([...(read.length > 0 ? read : old), ...more])] : read;
+  const more = named.filter((kind) => !known.includes(kindInWords(kind)));
+  if (more.length > 0) return [...new Set([...(read.length > 0 ? read : old), ...more])];
+  return standing === undefined ? PERSONAL.split(',') : read;
 }
 
 /** Where certain names shall go and no others, the search for all names has to end. */

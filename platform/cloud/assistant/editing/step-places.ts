@@ -1,5 +1,5 @@
 import type { Draft } from '../draft';
-import { placeOf } from '../reading/page-numbers';
+import { pagesOf, placeOf } from '../reading/page-numbers';
 
 const BESIDE = String.raw`^\W*(?:(?:please|pls|just|now|can you|could you) )*`;
 const BEHIND = String.raw`(?: (?:again|now|please|pls))*\W*$`;
@@ -16,10 +16,12 @@ const callsOf = (name: string): string[] => [name, name.replace(/\b(?:pdfs?|page
 
 /** The places of the steps that a list names as the screen calls them, or by their numbers; none if it names anything else. */
 function placesIn(list: string, draft: Draft, isNumbered = /\bsteps?\b/.test(list)): number[] {
-  const places = list.split(/, and |, | and | & | with /).map((each) => {
+  const places = list.split(/, and |, | and | & | with /).flatMap((each) => {
     const call = each.replace(/^(?:the|my|this|that) /, '').replace(/^steps? (?:no\.? |number |#)?| steps?$/g, '');
-    const place = isNumbered ? placeOf(call) : undefined;
-    if (place !== undefined) return place < 0 ? draft.length - 1 : place;
+    // "One step" is any.
+    const [first = '', ...others] = /^(?:\d+|one|two|three) steps?$/.test(each) ? [] : call.split(' ');
+    const numbers = isNumbered && placeOf(first) !== undefined ? pagesOf([first, ...others]) : [];
+    if (numbers.length > 0) return numbers.map((place) => (place < 0 ? draft.length + place : place));
     const found = draft.ids.flatMap((id, at) => (callsOf(draft.nameOf(id).toLowerCase()).includes(call) ? at : []));
     return found.length === 1 ? (found[0] ?? -1) : -1;
   });

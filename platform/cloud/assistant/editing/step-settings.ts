@@ -5,6 +5,7 @@ import { chanceOf, chanceToStay, choiceOf } from '../message';
 import type { Message } from '../message';
 import { ONE_WAY } from '../notes';
 import { WHICH_WAY } from '../questions';
+import { isCorrection } from '../reading/corrections';
 import { faintIn, onlyIn, turnsManyWays, wantsMore } from '../reading/manner';
 import { FINDERS } from '../steps';
 import type { StepRow, Values } from '../steps';
@@ -63,7 +64,7 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
   used.push(...found);
   const isInstead =
     chanceOf(message, `${isFinder ? 'redact-pdf' : row.id} instead`) > LIKELY ||
-    (row.id === 'pdf-to-image' && onlyIn(text) !== undefined);
+    (!isFinder && !wantsMore(text) && (isCorrection(text) || /\d|\b(?:pages?|cover)\b/i.test(onlyIn(text) ?? '')));
   const isTogether =
     chanceOf(message, `${row.id} together`) > LIKELY ||
     (row.id === 'split-pdf' && /^[^|]+$/.test(standing['pageIndices'] ?? ''));
@@ -72,10 +73,11 @@ function typedFor(editing: Editing, row: StepRow, standing: Values): { found: re
 
 /** Where nobody speaks of rights, a password is there to open the files. */
 function openByPassword(values: Record<string, string>, standing: Values, message: Message): void {
-  const { ownerPassword, userPassword = ownerPassword } = values;
+  const { ownerPassword, userPassword } = values;
   if (!ownerPassword || standing['ownerPassword'] || speaksOfRights(message)) return;
-  Reflect.deleteProperty(values, 'ownerPassword');
-  values['userPassword'] = userPassword ?? '';
+  if (!userPassword) Reflect.deleteProperty(values, 'ownerPassword');
+  // "Tulip22 to open them, Rose77 for editing"
+  Object.assign(values, userPassword ? { permissions: 'print,copy,print-hq' } : { userPassword: ownerPassword });
 }
 
 /** A step reads one language, and makes one level of PDF/A: a second one doesn't replace the first without a word. */

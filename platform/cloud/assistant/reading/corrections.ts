@@ -18,12 +18,16 @@ export function correctedBy(text: string, value: string): string | undefined {
 const NUMBER = String.raw`(?<![\p{L}\d])(?:\d{1,4}(?:st|nd|rd|th)?|${[...NUMBERS, ...ORDINALS].join('|')}|last)(?![\p{L}\d])`;
 const LIST = String.raw`${NUMBER}(?:(?: ?[-–,&+] ?| to | and )${NUMBER})*`;
 const MISTAKEN = 'sorry|oops|nope|no(?=,)|wait|mean|meant|actually|rather|correction|typo';
-const OTHERS = 'no|i|hang|hold|on|make|that|it|its|it’s|should|be|the|only|just|please|pls';
+const OTHERS = 'no|i|hang|hold|on|make|that|it|its|it’s|should|be|the|please|pls';
 /** "Page 2, sorry, I mean" before another one */
 const TAKEN_BACK = new RegExp(
-  String.raw`${LIST}(?: pages?)?\W+(?:(?:${OTHERS})\W+)*(?:${MISTAKEN})\W+(?:(?:${OTHERS}|${MISTAKEN})\W+)*(?:pages? )?(?=${NUMBER}(?! (?:too|also|as well)\b))`,
+  String.raw`${LIST}(?: pages?)?\W+(?:(?:${OTHERS})\W+)*(?:${MISTAKEN})\W+(?:(?:${OTHERS}|${MISTAKEN})\W+)*(?:pages? )?(?=(?:(?:only|just) (?:pages? )?)?${NUMBER}(?! (?:too|also|as well)\b))`,
   'giu',
 );
+/** "No, page 4", "4 instead" */
+export const isCorrection = (text: string): boolean =>
+  new RegExp(String.raw`^\W*(?:(?:${OTHERS})\W+)*(?:${MISTAKEN})\b|\binstead\b`, 'i').test(text);
+
 /** How people write who are in a hurry, and what they mean. */
 const MEANT: readonly (readonly [RegExp, string])[] = [
   [/ (?:[-=]*>|→) /g, ' to '],

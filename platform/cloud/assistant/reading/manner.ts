@@ -7,10 +7,11 @@ const says =
 
 /** "Can you make it smaller?" is a wish. */
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
-/** A question changes nothing that stands, whether or not it has its sign. */
+/** A question changes nothing that stands, nor does a complaint: "they don’t get smaller", but "they don’t need to be merged". */
 export const isQuestion: Test = (text) =>
-  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b/i.test(text) &&
-  !POLITE.test(text);
+  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b|^[^.,!?]*\b(?:(?:ca|did|does|has|have|had|was|were|is|are|could|wo)(?:n['’]?t| not)|cannot|(?:they|files|pages) do(?:n['’]?t| not) (?!need|have to))\b/i.test(
+    text,
+  ) && !POLITE.test(text);
 
 /** "There are Italian letters as well", beside a step that takes one language. */
 export const wantsMore = says(/^\W*(?:and |please )?add\b|\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i);

@@ -47,7 +47,7 @@ export function pagesOf(words: readonly string[]): number[] {
 
 /** "All but the first", "not on page 3", "the cover stays clean"; "but only page 3" is none. */
 export const isException = (before: string, behind = ''): boolean =>
-  /(?:\b(?:not|never|except|without|apart from|other than|but|no(?= \w+ (?:on|from|in) )|(?:are|ca|do|does|is|must|need|should|wo)nt)|n['’]t)(?: (?!only\b|just\b)\w+){0,3} $/i.test(
+  /(?:\b(?:not|never|except|without|apart from|other than|but|no(?= \w+ (?:on|from|in) )|(?:are|ca|do|does|is|must|need|should|wo)nt)|n['’]t)(?: (?!only\b|just\b|but\b)\w+){0,3} $/i.test(
     before,
   ) || /^(?: \w+){0,4} (?:clean|free|untouched|without)\b/i.test(behind);
 
