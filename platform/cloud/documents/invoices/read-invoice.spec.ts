@@ -140,6 +140,16 @@ Total          -120.00`,
 });
 
 describe('items of an invoice', () => {
+  it('reads names from the right where they are written so', () => {
+    // Each word stands at its place on the page, the first one at the right.
+    const invoice = read(`INVOICE 14
+Description           Quantity    Price    Amount
+גדול עץ שולחן                2   450.00    900.00
+שחור משרד כיסא              4   120.00    480.00
+Total                                     1,380.00`);
+    expect(invoice?.lineItems.map(({ description }) => description)).toEqual(['שולחן עץ גדול', 'כיסא משרד שחור']);
+  });
+
   it('go on over pages, past what was carried over', () => {
     const invoice = read(
       `Facture n° 7

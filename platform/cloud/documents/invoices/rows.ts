@@ -47,7 +47,8 @@ export function rowsOf({ pages }: DocumentTree): Row[] {
   });
 }
 
-const partsOf = (lines: readonly Line[]): Place[][] => lines.map(({ parts }) => parts.map(({ words }) => ({ words })));
+const partsOf = (lines: readonly Line[]): Place[][] =>
+  lines.map(({ parts }) => parts.map(({ words }) => ({ words: inRunningOrder(words) })));
 
 /** What stands beside each other: in a row of a table, or on a line. */
 function placesIn(block: Block): Place[][] {
@@ -73,7 +74,7 @@ function placesIn(block: Block): Place[][] {
 function readRow(places: readonly Place[], page: number, sign: DecimalSign | undefined): Row {
   const figures: PlacedFigure[] = [];
   const pieces = places.map(({ words, ...sides }): Piece => {
-    const text = joinWords(inRunningOrder(words));
+    const text = joinWords(words);
     const found = figuresIn(text, sign);
     const plain = covered(
       plainWords(text),
