@@ -1,3 +1,4 @@
+import { parsePhoneNumberFromString } from 'libphonenumber-js/max';
 import * as z from 'zod';
 import { EnglishWords } from '../personal-data/english-words';
 import { PersonalDataFinder } from '../personal-data/personal-data';
@@ -5,6 +6,7 @@ import { HYPHEN, nearestAbove, pageText } from '../reading/search/page-text';
 import type { TextLine } from '../reading/search/page-text';
 import { searchFor } from '../reading/search/word-search';
 import { readDocument } from '../reading/pages/read-document';
+import { textsBesideUpload } from '../redaction/left-words';
 import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from '../method';
@@ -17,9 +19,12 @@ const PARTED_KINDS = ['EMAIL', 'PHONE'];
 const WORD = /^\p{L}+$/u;
 /** In small letters, they say names that are no words. */
 const ADDRESSES = /\S*@\S*|\b(?:https?:|www\.)\S+/g;
-/** An e-mail address that a narrow cell parts within its domain. */
-const PARTED_ADDRESS = /@(?:\S*\n(?!www\.)[\p{L}\d-]*\.|[^\s.]*\.\p{L}?\n)\p{L}[\p{L}\d.-]*$/u;
-const LAST_DIGITS = /^[\d ()/-]{1,8}$/;
+/** An e-mail address that a narrow cell parts: within its domain, or before. A web site above one has a short ending. */
+const PARTED_ADDRESSES = [
+  /\S@(?:\S*\n(?!www\.)[\p{L}\d-]*\.\p{L}|[^\s.]*(?:\.\p{L}?)?\n[\p{L}\d-])[\p{L}\d.-]*$/u,
+  /(?:^\p{Ll}[\p{L}\d.-]*[.-]|(?:^|\s)(?!www\.)\S*\p{Ll}\.\p{L}{4,})\n\S*@/u,
+];
+const DIGITS = /^[\d ()/-]{0,8}$/;
 
 /** Finds personal data of every kind; the caller picks the kinds that it wants. */
 export const method = defineMethod({
@@ -62,8 +67,9 @@ export const method = defineMethod({
     const found = pages.flat();
     const written = texts.join('\n').replace(ADDRESSES, ' ');
     const names = finder.familyNames(texts).map((value) => ({ type: 'NAME', value }));
+    const linked = (await Promise.all(task.files.map(textsBesideUpload))).flat().flatMap(linkedValues);
     const spelledOut = new Map<string, object[]>();
-    for (const { type, value } of [...found, ...names]) {
+    for (const { type, value } of [...found, ...names, ...linked]) {
       if (value.length < MIN_SIGNS || WORDS_LIKE_OTHERS.includes(type)) continue;
       const small = value.toLowerCase();
       // What the document also writes in small letters is a word, or not only a name.
@@ -76,6 +82,14 @@ export const method = defineMethod({
     return { data: { PIIBoxes: [...found.flatMap(({ boxes }) => boxes), ...[...spelledOut.values()].flat()] } };
   },
 });
+
+/** Whom a link writes to or calls. Pages seldom name the country of a number. */
+function linkedValues(text: string): { type: string; value: string }[] {
+  const [, kind, address = ''] = /^(mailto|tel):([^?]+)/i.exec(text) ?? [];
+  if (!kind) return [];
+  if (kind.toLowerCase() === 'mailto') return [{ type: 'EMAIL', value: address }];
+  return [{ type: 'PHONE', value: parsePhoneNumberFromString(address)?.nationalNumber ?? address }];
+}
 
 interface PartedLine {
   whole: string;
@@ -94,9 +108,11 @@ function partedLines(lines: readonly TextLine[], phones: readonly string[]): Par
       const own = line.text.replaceAll(HYPHEN, '-');
       const before = wholes.get(nearestAbove(line, lines, 1)) ?? '';
       const isParted =
-        PARTED_ADDRESS.test(`${before}\n${own}`) ||
-        (LAST_DIGITS.test(own) && phones.some((phone) => before.endsWith(phone)));
+        PARTED_ADDRESSES.some((form) => form.test(`${before}\n${own}`)) ||
+        (DIGITS.test(own) && phones.some((phone) => before.includes(phone) && DIGITS.test(behind(before, phone))));
       wholes.set(line, isParted ? before + own : own);
       return isParted ? [{ whole: before + own, joint: before.length, from: line.from }] : [];
     });
 }
+
+const behind = (text: string, part: string): string => text.slice(text.lastIndexOf(part) + part.length);

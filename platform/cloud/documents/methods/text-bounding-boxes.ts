@@ -1,10 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
-import { withDocument } from '../pdfium';
 import { readDocument } from '../reading/pages/read-document';
 import { searchFor } from '../reading/search/word-search';
 import { HiddenWords } from '../redaction/hidden-words';
-import { textsBesidePages } from '../redaction/left-words';
+import { textsBesideUpload } from '../redaction/left-words';
 import { PageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from '../method';
@@ -41,7 +39,6 @@ export const method = defineMethod({
 
 async function wordsBesidePages([file]: readonly { path: string }[], words: readonly string[]): Promise<Set<string>> {
   if (!file || words.length === 0) return new Set();
-  const bytes = await readFile(file.path);
-  const texts = await textsBesidePages(withDocument(bytes, (source) => source.save({ isProtected: false })));
+  const texts = await textsBesideUpload(file);
   return new Set(words.filter((word) => texts.some(new HiddenWords([word]).isIn)));
 }

@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import { openForEditing } from '../editing';
 import type { MethodTask } from '../method';
+import { withDocument } from '../pdfium';
 import { readDocument } from '../reading/pages/read-document';
 import { searchFor } from '../reading/search/word-search';
 import { changeTexts } from './file-texts';
@@ -44,6 +46,10 @@ export async function textsBesidePages(bytes: Buffer): Promise<string[]> {
   });
   return texts;
 }
+
+/** The same of an upload, which may be protected against changes. */
+export const textsBesideUpload = async ({ path }: { path: string }): Promise<string[]> =>
+  textsBesidePages(withDocument(await readFile(path), (source) => source.save({ isProtected: false })));
 
 /** The words that a person sees in these places, for whoever names nothing but places. */
 export async function wordsBelow(task: Reading, regions: Regions): Promise<string[]> {

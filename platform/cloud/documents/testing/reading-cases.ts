@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDFDocument, PDFName, degrees } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, PDFString, degrees } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { facts, text } from '../../../paxlin/fixtures/judges';
 import { isSpelled, readSpelled, spelled } from '../redaction/spelled-words';
@@ -317,12 +317,40 @@ const narrowCells = (): Promise<Buffer> => {
     ['Notes', 'ada@hafen.example', 'Year'],
     ['None', 'Harbour', '2026'],
   ];
-  return drawnDocument([
-    { texts: [...textRows([50, 150, 300], 100, rows, 12), ...textRows([50, 150, 300], 200, others)] },
-  ]);
+  const narrower = [
+    ['www.hafen.de', 'ines.oster', '+49 176'],
+    ['info@hafen.de', 'mann@hafen-', '3345'],
+    ['Harbour', 'stadt.example', '9021'],
+  ];
+  const columns = [50, 150, 300];
+  const texts = [
+    textRows(columns, 100, rows, 12),
+    textRows(columns, 200, others),
+    textRows(columns, 300, narrower, 12),
+  ];
+  return drawnDocument([{ texts: texts.flat() }]);
 };
 
+async function linkedText(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage();
+  page.drawText('Write to us, or call 58 555 01 47.', { x: 50, y: 700, size: 12 });
+  for (const address of ['mailto:ines@hafen.example?subject=Boat', 'tel:+48585550147']) {
+    const A = { S: 'URI', URI: PDFString.of(address) };
+    const link = document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [50, 690, 250, 715], A });
+    page.node.addAnnot(document.context.register(link));
+  }
+  return Buffer.from(await document.save());
+}
+
 export const READING_CASES: MethodCase[] = [
+  {
+    name: 'a link tells an address and a number, however the page shows them',
+    method: 'pii-bounding-boxes',
+    document: linkedText,
+    judgeData: (data) =>
+      assert.deepEqual(readSpelled(z.array(BOX).parse(data['PIIBoxes'])), ['ines@hafen.example', '585550147']),
+  },
   {
     name: 'what a page shows is found where it stands, also if it stands for something else',
     method: 'text-bounding-boxes',
@@ -332,6 +360,16 @@ export const READING_CASES: MethodCase[] = [
       const [shown, silent, hidden] = matchesIn(data);
       assert((shown?.[0]?.boundingBox[0] ?? 0) > 140, JSON.stringify(shown));
       assert.deepEqual([silent?.length, hidden?.length], [1, 0]);
+    },
+  },
+  {
+    name: 'a word that runs aslant lies under its letters, not all that is beside it',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Margaret Ellison' }] },
+    document: () => drawnDocument([{ texts: [[50, 100, 'Report']], aslant: [[150, 500, 'Margaret Ellison', 40]] }]),
+    judgeData: (data) => {
+      const sides = (matchesIn(data)[0] ?? []).flatMap(({ boundingBox: [, , width, height] }) => [width, height]);
+      assert(sides.length > 0 && Math.max(...sides) < 60, String(sides));
     },
   },
   {
@@ -535,10 +573,11 @@ export const READING_CASES: MethodCase[] = [
     judgeData: async (data) => {
       const boxes = personalData(data);
       const texts = textIn(await narrowCells(), boxes);
-      for (const rest of ['werke.example', '02']) assert(texts.includes(rest), `${rest} of ${texts.join(', ')}`);
+      for (const rest of ['werke.example', '02', 'ines.oster', '9021'])
+        assert(texts.includes(rest), `${rest} of ${texts.join(', ')}`);
       for (const other of ['Notes', 'Harbour', '2026']) assert(!texts.includes(other), other);
       const spelledOut = readSpelled(z.array(BOX).parse(data['PIIBoxes']));
-      for (const value of ['helen.brandt@hafen-stadtwerke.example', 'Brandt'])
+      for (const value of ['helen.brandt@hafen-stadtwerke.example', 'Brandt', 'info@hafen.de'])
         assert(spelledOut.includes(value), value);
     },
   },
