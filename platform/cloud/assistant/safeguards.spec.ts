@@ -116,6 +116,7 @@ it.each([
   [CUT, 'no, page 4', 'delete-pages pageIndices=3, merge-pdfs'],
   ['ocr-pdf, merge-pdfs, optimize-pdf', 'take out the last two steps', 'ocr-pdf'],
   ['ocr-pdf, merge-pdfs', 'they dont need to be merged', 'ocr-pdf'],
+  ['ocr-pdf, merge-pdfs', 'they arent scans, drop the ocr', 'merge-pdfs'],
   ['', 'set author to Rosa Lind thats me', 'set-pdf-properties author=Rosa Lind'],
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [HIDDEN, 'only the phone numbers', 'extract-pii piiTypes=PHONE, redact-pdf'],
