@@ -1,9 +1,11 @@
+/** @typedef {import('vitest/reporters').Reporter} Reporter */
+
 const PAUSE_MS = 30_000;
 
 /**
  * Tells at once what has failed, and now and then how far the tests are. The failures stand at the very end once more,
  * one line for each: logs are often cut, and a long difference hides the name above it.
- * @implements {import('vitest/reporters').Reporter}
+ * @implements {Reporter}
  */
 export default class TestProgress {
   #files = 0;
