@@ -13,7 +13,7 @@ import { cleanPicture, shadesOf } from './clean-picture';
 import { withEvenLight } from './even-light';
 import { looseLines } from './loose-lines';
 import { withOwnLetters } from './own-letters';
-import { cutOut, flatPicture, inWhole } from './picture-parts';
+import { cutOut, flatPicture, inWhole, scaled } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
 import { useOfPage } from './readable-page';
@@ -56,6 +56,9 @@ const BENT = 0.1;
 const LEAST_STEPS = 3;
 /** Fewer dots are a part of the sentence. */
 const LEAST_DOTS = 5;
+/** By how much larger letters are made smaller, and how high they still are then, in dots. */
+const LARGE = 3;
+const LEAST_LARGE = 30;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
 /** Words that are upside down are less certain, of 100. */
 const SURE_OF_TURN = 70;
@@ -233,6 +236,19 @@ function inked(word: Word, spots: readonly Spot[]): Word {
   return own.length > 0 ? { ...word, ...around(own) } : word;
 }
 
+/** The strokes of very large letters are taken for lines: they are read as small ones. */
+async function largeWords(scan: Picture, dpi: number, model: string): Promise<Word[]> {
+  const small = await scaled(scan, 1 / LARGE);
+  const { words } = await runTesseract([small], Math.round(dpi / LARGE), model, 'words of a scan');
+  return (words[0] ?? [])
+    .filter((word) => isSure(SURE_ALONE)(word) && heightOf(word) > LEAST_LARGE && word.text.length > 2)
+    .map((word) => ({
+      ...word,
+      ...{ x0: word.x0 * LARGE, y0: word.y0 * LARGE, x1: word.x1 * LARGE, y1: word.y1 * LARGE },
+      line: `large ${word.line}`,
+    }));
+}
+
 /** Clean paper has lost what is hardly darker than its ground, or lighter: the scan itself still shows it. */
 async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number, model: string): Promise<Word[]> {
   const words = [...known];
@@ -240,6 +256,8 @@ async function withPaleWords(known: readonly Word[], scan: Picture, dpi: number,
   const paper = median(shadesOf(smooth.data, smooth.width, smooth.height, 0.5).flat());
   // Else each grain is read as a word, which takes a minute.
   smooth.data.forEach((dot, at) => Math.abs(dot - paper) < GRAIN && (smooth.data[at] = paper));
+  const isKnown = (word: Word): boolean => known.some((other) => other.text === word.text && touches(other, word));
+  words.push(...(await largeWords(smooth, dpi, model)).filter((word) => !isKnown(word)));
   for (const [division, least] of [
     ['columns of a scan', SURE_IN_LINE],
     ['words of a scan', SURE_ALONE],

@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument, PDFName, PDFString, degrees } from '@cantoo/pdf-lib';
+import sharp from 'sharp';
 import * as z from 'zod';
 import { facts, text } from '../../../paxlin/fixtures/judges';
 import { isSpelled, readSpelled, spelled } from '../redaction/spelled-words';
@@ -343,7 +344,26 @@ async function linkedText(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** Its strokes are as long and thin as the lines of a table. */
+async function largeWord(): Promise<Buffer> {
+  const word = '<text x="20" y="200" font-family="Liberation Serif" font-size="260" fill="#777">Abernathy</text>';
+  const picture = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="1800" height="300">${word}</svg>`);
+  const document = await PDFDocument.create();
+  const page = document.addPage();
+  page.drawText('The names of all who came last year.', { x: 50, y: 750, size: 12 });
+  const drawn = await document.embedPng(await sharp(picture).flatten({ background: '#fff' }).png().toBuffer());
+  page.drawImage(drawn, { x: 50, y: 400, width: 432, height: 72 });
+  return Buffer.from(await document.save());
+}
+
 export const READING_CASES: MethodCase[] = [
+  {
+    name: 'a drawn word is found, however large it is',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Abernathy' }] },
+    document: largeWord,
+    judgeData: (data) => assert.equal(matchesIn(data)[0]?.length, 1),
+  },
   {
     name: 'a link tells an address and a number, however the page shows them',
     method: 'pii-bounding-boxes',
