@@ -21,7 +21,7 @@ export default class TestProgress {
   onTestModuleEnd(module) {
     this.#done += 1;
     tell(failuresOf(module));
-    if (Date.now() - this.#told < PAUSE_MS) return;
+    if (this.#done === this.#files || Date.now() - this.#told < PAUSE_MS) return;
     this.#told = Date.now();
     console.log(`… ${this.#done} of ${this.#files} files`);
   }
