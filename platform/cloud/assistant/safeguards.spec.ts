@@ -47,6 +47,8 @@ it.each([
   ['merge-pdfs, ocr-pdf', 'it didn’t merge them'],
   ['merge-pdfs, ocr-pdf', 'i cant search the text'],
   ['merge-pdfs, optimize-pdf', 'they dont get smaller'],
+  ['merge-pdfs, optimize-pdf', 'not merged :('],
+  ['merge-pdfs, ocr-pdf', 'no text found'],
   ['merge-pdfs, ocr-pdf', 'remove one step'],
   [LOCKED, 'step 1 worked without errors'],
   [LOCKED, 'don’t take step 1 out'],

@@ -9,7 +9,7 @@ const says =
 const POLITE = /\b(?:can|could|will|would) (?:yo?u|u|it|we)\b|\bplease\b|\bpls\b|\bplz\b/i;
 /** A question changes nothing that stands, nor does a complaint: "they don’t get smaller", but "they don’t need to be merged". */
 export const isQuestion: Test = (text) =>
-  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b|^[^.,!?]*\b(?:(?:ca|did|does|has|have|had|was|were|is|are|could|wo)(?:n['’]?t| not)|cannot|(?:they|files|pages) do(?:n['’]?t| not) (?!need|have to))\b[^.,!?]*\W*$/i.test(
+  /\?|^(?:will|does|do|did|is|are|was|were|what|which|why|how|where|when|who|can i)\b|^[^.,!?]*\b(?:(?:ca|did|does|has|have|had|was|were|is|are|could|wo)(?:n['’]?t| not)|cannot|(?:they|files|pages) do(?:n['’]?t| not) (?!need|have to))\b[^.,!?]*\W*$|^\W*(?:still )?(?:not \w+ed|no \w+ found)\W*$/i.test(
     text,
   ) && !POLITE.test(text);
 
