@@ -37,11 +37,12 @@ const rows = [
     },
   ],
   [
-    { title: 'Code style', command: ['npm', 'run', '-s', 'lint'] },
     { title: 'Types', command: ['npm', 'run', '-s', 'typecheck'] },
     { title: 'Page', command: ['npx', 'ng', 'test', '--no-progress'] },
   ],
 ];
+/** Takes one core for minutes, which the application's tests leave to it. */
+const codeStyle = [{ title: 'Code style', command: ['npm', 'run', '-s', 'lint'] }];
 /** Small, but it builds a page of its own and waits for many runs. */
 const LONGEST = 'e2e/app/runs.spec.ts';
 const lengthOf = (/** @type {string} */ file) => (file === LONGEST ? Infinity : statSync(join(root, file)).size);
@@ -59,10 +60,13 @@ await runScript(async () => {
   const wanted = (/** @type {Check} */ { title }) =>
     title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase());
   const first = rows.map((row) => row.filter(wanted));
+  const style = codeStyle.filter(wanted);
   const second = application.filter(wanted);
-  const all = [...first.flat(), ...second];
+  const all = [...first.flat(), ...style, ...second];
   if (all.length === 0) {
-    throw new SetupError(`Choose from: ${[...rows.flat(), ...application].map(({ title }) => title).join('; ')}`);
+    throw new SetupError(
+      `Choose from: ${[...rows.flat(), ...codeStyle, ...application].map(({ title }) => title).join('; ')}`,
+    );
   }
   const programs = ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
   if (!mayInstall()) await programs;
@@ -75,7 +79,8 @@ await runScript(async () => {
   };
   try {
     await Promise.all(first.map(oneByOne));
-    await Promise.all(Array.from({ length: APPLICATIONS_AT_ONCE }, () => oneByOne(second)));
+    const lanes = Array.from({ length: APPLICATIONS_AT_ONCE }, () => oneByOne(second));
+    await Promise.all([oneByOne(style), ...lanes]);
   } finally {
     rmSync(home, { recursive: true, force: true });
   }
