@@ -5,9 +5,10 @@ import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
 import { withDrawnFields } from '../forms/drawn-fields';
 import { PdfDocument, withDocument } from '../pdfium';
-import type { Character } from '../pdfium';
+import type { Box, Character } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
 import { drawAnnotations, markAnnotations, removeMarked, withFields } from '../redaction/annotations';
+import { shownBoxes } from '../redaction/cut-off-letters';
 import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
 import { textsBesidePages, wordsBelow, wordsOnPages } from '../redaction/left-words';
@@ -105,7 +106,11 @@ async function hide(
 /** Prepares a document for redaction; `painted` are the pages from which nothing can be taken out safely. */
 async function prepare(source: PdfDocument, shown: Regions, hidden: HiddenWords) {
   const document = await openForEditing(source.save());
-  const regions = withFields(document, shown, hidden);
+  // Whoever names nothing but places means all that stands there.
+  const boxesOf = (index: number, boxes: readonly Box[]): readonly Box[] =>
+    hidden.words.length > 0 ? source.page(index, (page) => shownBoxes(page, boxes)) : boxes;
+  const seen = new Map(Array.from(shown, ([index, boxes]) => [index, boxesOf(index, boxes)]));
+  const regions = withFields(document, seen, hidden);
   const painted: number[] = [];
   for (const [index, boxes] of regions) {
     const page = document.getPage(index);

@@ -2,6 +2,7 @@ import { OBJECT, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib, scratch } from '../pdfium';
 import type { Box, PdfPage, Picture } from '../pdfium';
+import { cutOffBeside } from './cut-off-letters';
 import { coreOf, hides, touches } from './regions';
 
 /** What is read aloud or copied instead of what is shown, or repeats it for the program that wrote it. */
@@ -22,6 +23,16 @@ const QUAD_BYTES = 32;
 /** Takes letters, pixels and drawings out of the boxes and paints them black. */
 export function redactPage(page: PdfPage, boxes: readonly Box[]): boolean {
   for (const { handle, bounds } of objectsOf(page)) if (boxes.some((box) => touches(bounds, box))) silence(handle);
+  const cutOff = cutOffBeside(page, boxes);
+  const cutTexts = new Set(cutOff.map(({ object }) => object));
+  const areCut = (parts: readonly PageObject[]): boolean => parts.some(({ handle }) => cutTexts.has(handle));
+  if (cutOff.length > 0)
+    redactAmong(
+      page,
+      cutOff.map(({ character }) => coreOf(character)),
+      false,
+      areCut,
+    );
   // The library takes all that a box touches, down to the tail of a letter in the line above. So text goes letter by
   // letter, and the rest without it.
   const letters = page.characters().filter((character) => boxes.some((box) => hides(box, character)));

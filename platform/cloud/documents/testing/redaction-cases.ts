@@ -300,6 +300,21 @@ export const REDACTION_CASES: MethodCase[] = [
     },
   },
   {
+    name: 'a name that its cell cuts off takes nothing of the next cell with it',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [48, 40, 150, 20] }, ...spelled(SECRET)] },
+    document: async () => {
+      const document = await PDFDocument.create();
+      const { context } = document;
+      const { node } = document.addPage([300, 100]);
+      node.setFontDictionary(name('F'), context.register(context.obj(HELVETICA)));
+      const cells = `q 50 40 40 20 re W n BT /F 12 Tf 50 45 Td (${SECRET}) Tj ET Q BT /F 12 Tf 92 45 Td (250.00) Tj ET`;
+      node.addContentStream(context.register(context.stream(cells)));
+      return Buffer.from(await document.save());
+    },
+    judge: ([file]) => assert.equal(text(file?.bytes ?? Buffer.alloc(0)).trim(), '250.00'),
+  },
+  {
     ...redacted,
     name: 'a page that only a picture can show keeps its other text',
     document: () =>
