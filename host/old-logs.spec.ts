@@ -22,6 +22,21 @@ const runs = (said: string) => [
   { id: 'deleted', workflowId: 'gone', fileResults: [failed('OCR', 'No text'), failed('Protect PDF', said)] },
 ];
 
+const steps = [{ blockMethod: 'protect', parameterValues: { userPassword: 'rose&dorn' } }];
+const savedWorkflows = [{ id: 'w', document: { steps } }];
+
+it('what services say from now on stays in History, though the key store is locked at each launch', async () => {
+  const earlier = new SettingsStore(at(), new FakeKeyStore());
+  await earlier.init();
+  await earlier.setAll({ savedWorkflows });
+  const settings = new SettingsStore(at(), new FakeKeyStore(false));
+  await settings.init();
+  void cleanOldLogs(settings, at());
+  await settings.set('runHistory', runs('It is too weak.'));
+  void cleanOldLogs(settings, at());
+  expect(settings.get('runHistory')).toEqual(runs('It is too weak.'));
+});
+
 it('logs that can’t be listed are cleaned at the next launch', async () => {
   const settings = new SettingsStore(at(), new FakeKeyStore());
   await settings.init();
@@ -39,8 +54,6 @@ it('logs that can’t be listed are cleaned at the next launch', async () => {
 });
 
 it('an update takes passwords out of what earlier versions wrote beside the settings, once', async () => {
-  const steps = [{ blockMethod: 'protect', parameterValues: { userPassword: 'rose&dorn' } }];
-  const savedWorkflows = [{ id: 'w', document: { steps } }];
   const earlier = new SettingsStore(at(), new FakeKeyStore());
   await earlier.init();
   await earlier.setAll({ savedWorkflows, runHistory: runs('Nobody knows: L&ouml;we&amp;B… is weak.') });

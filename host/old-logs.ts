@@ -8,8 +8,9 @@ import { writeFileAtomicAsync } from './tools/atomic-file';
 import { noneIfGone } from './tools/error-message';
 import { logger } from './tools/logger';
 
-/** The key in the settings that says that there is nothing left to clean. */
+/** The key in the settings that says what is clean: `true` for all of it. */
 const CLEAN = 'oldQuotesGone';
+const HISTORY = 'history';
 
 /** What a service said of a step that takes a password, up to the next event of a run's log. */
 const QUOTES = /((?:^|\n)\S+ {2}Step \d+: (?:P|Unp)rotect PDF failed - )[^]*?(?=\n\d{4}-\d\d-\d\dT|\n?$)/g;
@@ -19,13 +20,17 @@ const QUOTES = /((?:^|\n)\S+ {2}Step \d+: (?:P|Unp)rotect PDF failed - )[^]*?(?=
  * that they said. This is cleaned once. Nobody knows the passwords of deleted workflows, so what may quote one goes.
  */
 export async function cleanOldLogs(settings: SettingsStore, dataFolder: string): Promise<void> {
-  if (settings.getAll()[CLEAN] === true) return;
+  const { [CLEAN]: clean, runHistory } = settings.getAll();
+  if (clean === true) return;
   try {
     const [runLogs] = await Promise.all([
       // Listed before any run can write a log of its own.
       filesIn(join(dataFolder, 'run-logs'), /\.log$/),
-      // Changed before the page gets the runs, which it writes back as a whole.
-      settings.set('runHistory', withoutQuotes(settings.getAll()['runHistory'])),
+      // Changed before the page gets the runs, which it writes back as a whole. Once, though the key store may stay locked
+      // for many launches: what services say from now on has no passwords in it.
+      ...(clean === HISTORY
+        ? []
+        : [settings.set('runHistory', withoutQuotes(runHistory)), settings.set(CLEAN, HISTORY)]),
     ]);
     await settings.opened();
     logger.beginAnew();
